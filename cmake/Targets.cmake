@@ -1,0 +1,49 @@
+# Three libraries, each from the folders that bear its name's subject:
+#   ZerafinPlatform    platform/ and native/
+#   ZerafinInspection  inspection/
+#   ZerafinCore        core/
+# Every folder adds its own sources with target_sources(). The tests of a library make one program.
+
+function(zerafin_component name)
+    add_library(${name} STATIC)
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${ARGN})
+    if(ZERAFIN_TESTS)
+        add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp)
+        target_link_libraries(${name}Tests PRIVATE ${name} GTest::gmock)
+        add_test(NAME ${name} COMMAND ${name}Tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+    endif()
+endfunction()
+
+zerafin_component(ZerafinPlatform
+    Threads::Threads zerafin::icu zerafin::crypto zerafin::simdjson zerafin::qpdf zerafin::poppler
+    zerafin::cairo zerafin::lcms zerafin::fonts zerafin::png zerafin::jpeg zerafin::zlib
+    zerafin::zstd zerafin::glu)
+zerafin_component(ZerafinInspection ZerafinPlatform)
+zerafin_component(ZerafinCore ZerafinInspection ZerafinPlatform)
+
+# zerafin_tests(ZerafinCore FooTest.cpp ...): tests beside what they test.
+function(zerafin_tests component)
+    if(ZERAFIN_TESTS)
+        list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+        target_sources(${component}Tests PRIVATE ${ARGN})
+    endif()
+endfunction()
+
+# zerafin_benchmark(PathBenchmark ZerafinCore): PathBenchmark.cpp becomes a program of its own.
+function(zerafin_benchmark name)
+    if(ZERAFIN_BENCHMARKS)
+        add_executable(${name} ${name}.cpp)
+        target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark)
+    endif()
+endfunction()
+
+# zerafin_fuzzer(InspectorFuzzer ZerafinInspection): a libFuzzer program from InspectorFuzzer.cpp.
+function(zerafin_fuzzer name)
+    if(ZERAFIN_FUZZERS)
+        add_executable(${name} ${name}.cpp)
+        target_link_libraries(${name} PRIVATE ${ARGN})
+        target_link_options(${name} PRIVATE -fsanitize=fuzzer)
+    endif()
+endfunction()

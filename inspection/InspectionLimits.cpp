@@ -1,0 +1,1 @@
+#include "inspection/InspectionLimits.h"

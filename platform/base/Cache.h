@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstddef>
+#include <list>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+namespace zerafin {
+
+// A cache safe on any thread. When it holds too many entries or too much cost, those that were not
+// used for longest go first. Values are copied out, so hold shared pointers or small values.
+template <class Key, class Value, class Hash = std::hash<Key>>
+class Cache {
+  public:
+    explicit Cache(std::size_t maximumCount, std::size_t maximumCost = SIZE_MAX)
+        : maximumCount(maximumCount), maximumCost(maximumCost) {}
+
+    std::optional<Value> find(const Key& key) {
+        const std::lock_guard lock(mutex);
+        const auto found = index.find(key);
+        if (found == index.end()) return std::nullopt;
+        entries.splice(entries.begin(), entries, found->second);
+        return found->second->value;
+    }
+
+    void store(const Key& key, Value value, std::size_t cost = 0) {
+        const std::lock_guard lock(mutex);
+        if (const auto found = index.find(key); found != index.end()) remove(found->second);
+        if (cost > maximumCost || maximumCount == 0) return;
+        entries.push_front({key, std::move(value), cost});
+        index.emplace(key, entries.begin());
+        totalCost += cost;
+        while (entries.size() > maximumCount || totalCost > maximumCost) remove(std::prev(entries.end()));
+    }
+
+    void clear() {
+        const std::lock_guard lock(mutex);
+        entries.clear();
+        index.clear();
+        totalCost = 0;
+    }
+
+  private:
+    struct Entry {
+        Key key;
+        Value value;
+        std::size_t cost;
+    };
+    using Position = typename std::list<Entry>::iterator;
+
+    void remove(Position entry) {
+        totalCost -= entry->cost;
+        index.erase(entry->key);
+        entries.erase(entry);
+    }
+
+    const std::size_t maximumCount, maximumCost;
+    std::size_t totalCost = 0;
+    std::mutex mutex;
+    std::list<Entry> entries;  // last used first
+    std::unordered_map<Key, Position, Hash> index;
+};
+
+}  // namespace zerafin

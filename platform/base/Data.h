@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace zerafin {
+
+// Immutable bytes, shared by all copies: pictures, profiles and embedded documents stay in memory once.
+class Data {
+  public:
+    Data() = default;
+    explicit Data(std::vector<std::uint8_t> bytes);
+    explicit Data(std::span<const std::uint8_t> bytes);
+    explicit Data(std::string_view bytes);
+
+    const std::uint8_t* data() const { return storage ? storage->data() : nullptr; }
+    std::size_t size() const { return storage ? storage->size() : 0; }
+    bool empty() const { return size() == 0; }
+    auto begin() const { return data(); }
+    auto end() const { return data() + size(); }
+    std::uint8_t operator[](std::size_t i) const { return (*storage)[i]; }
+
+    std::span<const std::uint8_t> span() const { return {data(), size()}; }
+    std::string_view view() const { return {reinterpret_cast<const char*>(data()), size()}; }
+
+    bool sharesStorage(const Data& other) const { return storage == other.storage; }
+    bool operator==(const Data& other) const { return sharesStorage(other) || view() == other.view(); }
+    auto operator<=>(const Data& other) const { return view() <=> other.view(); }
+
+  private:
+    std::shared_ptr<const std::vector<std::uint8_t>> storage;
+};
+
+// Standard Base64 with "=" and without line breaks.
+std::string base64(std::span<const std::uint8_t>);
+// Nothing for any other character, a wrong length or stray bits at the end.
+std::optional<Data> decodeBase64(std::string_view);
+
+}  // namespace zerafin
+
+template <>
+struct std::hash<zerafin::Data> {
+    std::size_t operator()(const zerafin::Data& data) const noexcept {
+        return std::hash<std::string_view>{}(data.view());
+    }
+};

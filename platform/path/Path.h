@@ -1,0 +1,107 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <vector>
+
+#include "platform/base/Geometry.h"
+
+namespace zerafin {
+
+enum class FillRule { nonZero, evenOdd };
+enum class LineCap { butt, round, square };
+enum class LineJoin { miter, round, bevel };
+
+struct PathElement {
+    enum Kind : unsigned char { move, line, quadratic, cubic, close };
+
+    Kind kind;
+    Point points[3];  // control points first, the end point last; unused ones are (0, 0)
+
+    int pointCount() const { return kind == close ? 0 : kind == quadratic ? 2 : kind == cubic ? 3 : 1; }
+    Point end() const { return points[kind == quadratic ? 1 : kind == cubic ? 2 : 0]; }
+    bool operator==(const PathElement&) const = default;
+};
+
+struct StrokeOptions {
+    double width = 1;
+    LineCap cap = LineCap::butt;
+    LineJoin join = LineJoin::miter;
+    double miterLimit = 10;
+};
+
+// A region operation on shapes so entangled that it would take unreasonably long.
+class PathTooComplex : public std::runtime_error {
+  public:
+    PathTooComplex() : std::runtime_error("The path is too complex.") {}
+};
+
+// An immutable outline of straight and curved segments, shared by its copies.
+//
+// Region operations keep curves: cubics come back as cubics, cut where they had to be cut, and straight
+// edges as single lines. Their results are closed contours that fill alike under either rule, and have
+// no elements at all when no area is left. Open contours count as closed. They throw PathTooComplex.
+// Coordinates that are not finite make the result empty.
+class Path {
+  public:
+    Path() = default;
+    explicit Path(std::vector<PathElement>);
+    static Path rectangle(const Rect&);  // from (minX, minY) by way of (maxX, minY)
+    static Path ellipse(const Rect&);    // four cubics from (maxX, midY) towards (midX, maxY)
+
+    bool isEmpty() const { return elements().empty(); }
+    std::span<const PathElement> elements() const;
+
+    Rect boundingBox() const;         // of the curve itself, not its control points; null when empty
+    Rect controlPointBox() const;
+    bool contains(Point, FillRule) const;  // open contours are closed by a straight line
+    double distance(Point) const;     // to the nearest point of the outline, infinite when empty
+
+    // Nothing when a coordinate would not be finite.
+    std::optional<Path> transformed(const AffineTransform&) const;
+
+    Path normalized(FillRule) const;
+    Path united(const Path&, FillRule) const;
+    Path intersection(const Path&, FillRule) const;
+    Path subtracting(const Path&, FillRule) const;
+    bool intersects(const Path&, FillRule) const;  // whether they share any area
+    // The separate regions of a normalised path, each with its holes.
+    std::vector<Path> components() const;
+
+    // On and off lengths in turn, starting `phase` into them; an odd list counts twice.
+    Path dashed(double phase, std::span<const double> lengths) const;
+    // The area that a pen covers, normalised.
+    Path stroked(const StrokeOptions&) const;
+
+    bool sharesStorage(const Path& other) const { return storage == other.storage; }
+    bool operator==(const Path&) const;
+
+  private:
+    struct Storage;
+    std::shared_ptr<const Storage> storage;
+};
+
+// Collects elements. Lines and curves without a start are ignored; after a close, drawing goes on from
+// the contour's start.
+class PathBuilder {
+  public:
+    void move(Point);
+    void line(Point);
+    void quadratic(Point control, Point end);
+    void cubic(Point control1, Point control2, Point end);
+    void close();
+    void rectangle(const Rect&);
+    void append(const Path&, const AffineTransform& = {});
+
+    bool isEmpty() const { return elements.empty(); }
+    std::optional<Point> currentPoint() const;
+    Path build();  // and starts afresh
+
+  private:
+    std::vector<PathElement> elements;
+    std::size_t contourStart = 0;
+};
+
+}  // namespace zerafin
