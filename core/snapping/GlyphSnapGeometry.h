@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "platform/base/EnumText.h"
+#include "platform/base/Geometry.h"
+#include "platform/path/Path.h"
+
+namespace zerafin {
+
+enum class GlyphFeature { baseline, capHeight, xHeight, contour };
+
+constexpr std::pair<GlyphFeature, std::string_view> glyphFeatureTexts[] = {
+    {GlyphFeature::baseline, "Baseline"},
+    {GlyphFeature::capHeight, "Cap height"},
+    {GlyphFeature::xHeight, "X-height"},
+    {GlyphFeature::contour, "Contour"},
+};
+constexpr const auto& enumTexts(GlyphFeature) {
+    return glyphFeatureTexts;
+}
+
+// A straight piece to snap to, in document coordinates.
+struct SnapSegment {
+    Point a, b;
+    std::string key;                      // identifies the piece within its source
+    std::optional<GlyphFeature> feature;  // none for the edges of an outline
+
+    bool operator==(const SnapSegment&) const = default;
+};
+
+// What a text object offers to snap to, in document coordinates.
+struct GlyphSnapGeometry {
+    std::vector<SnapSegment> metrics;  // keyed by row, run and feature
+    Path path;                         // all glyph outlines
+
+    // Null when there is neither a path nor a metric line.
+    Rect bounds() const {
+        Rect box = path.boundingBox();
+        for (const auto& segment : metrics) box = box.united(segment.a).united(segment.b);
+        return box;
+    }
+};
+
+}  // namespace zerafin
