@@ -20,7 +20,9 @@ struct PathElement {
     Kind kind;
     Point points[3];  // control points first, the end point last; unused ones are (0, 0)
 
-    int pointCount() const { return kind == close ? 0 : kind == quadratic ? 2 : kind == cubic ? 3 : 1; }
+    int pointCount() const {
+        return kind == close ? 0 : kind == quadratic ? 2 : kind == cubic ? 3 : 1;
+    }
     Point end() const { return points[kind == quadratic ? 1 : kind == cubic ? 2 : 0]; }
     bool operator==(const PathElement&) const = default;
 };
@@ -38,26 +40,27 @@ class PathTooComplex : public std::runtime_error {
     PathTooComplex() : std::runtime_error("The path is too complex.") {}
 };
 
-// An immutable outline of straight and curved segments, shared by its copies.
+// An immutable outline of straight and curved segments, shared by its copies. Every contour begins
+// with a move, also one that follows a close.
 //
-// Region operations keep curves: cubics come back as cubics, cut where they had to be cut, and straight
-// edges as single lines. Their results are closed contours that fill alike under either rule, and have
-// no elements at all when no area is left. Open contours count as closed. They throw PathTooComplex.
-// Coordinates that are not finite make the result empty.
+// Region operations keep curves: cubics come back as cubics, cut where they had to be cut, and
+// straight edges as single lines. Their results are closed contours that fill alike under either
+// rule, and have no elements at all when no area is left. Open contours count as closed. They throw
+// PathTooComplex. Coordinates that are not finite make the result empty.
 class Path {
   public:
     Path() = default;
-    explicit Path(std::vector<PathElement>);
-    static Path rectangle(const Rect&);  // from (minX, minY) by way of (maxX, minY)
-    static Path ellipse(const Rect&);    // four cubics from (maxX, midY) towards (midX, maxY)
+    explicit Path(std::vector<PathElement>);  // as if given to a PathBuilder one by one
+    static Path rectangle(const Rect&);       // from (minX, minY) by way of (maxX, minY)
+    static Path ellipse(const Rect&);         // four cubics from (maxX, midY) towards (midX, maxY)
 
     bool isEmpty() const { return elements().empty(); }
     std::span<const PathElement> elements() const;
 
-    Rect boundingBox() const;         // of the curve itself, not its control points; null when empty
+    Rect boundingBox() const;  // of the curve itself, not its control points; null when empty
     Rect controlPointBox() const;
     bool contains(Point, FillRule) const;  // open contours are closed by a straight line
-    double distance(Point) const;     // to the nearest point of the outline, infinite when empty
+    double distance(Point) const;  // to the nearest point of the outline, infinite when empty
 
     // Nothing when a coordinate would not be finite.
     std::optional<Path> transformed(const AffineTransform&) const;
@@ -83,8 +86,8 @@ class Path {
     std::shared_ptr<const Storage> storage;
 };
 
-// Collects elements. Lines and curves without a start are ignored; after a close, drawing goes on from
-// the contour's start.
+// Collects elements. Lines and curves without a start are ignored; after a close, drawing goes on
+// from the closed contour's start, with a move of its own.
 class PathBuilder {
   public:
     void move(Point);
@@ -93,6 +96,7 @@ class PathBuilder {
     void cubic(Point control1, Point control2, Point end);
     void close();
     void rectangle(const Rect&);
+    void append(const PathElement&);
     void append(const Path&, const AffineTransform& = {});
 
     bool isEmpty() const { return elements.empty(); }
@@ -100,8 +104,10 @@ class PathBuilder {
     Path build();  // and starts afresh
 
   private:
+    bool hasOpenContour();  // opens one at the current point when there is any
+
     std::vector<PathElement> elements;
-    std::size_t contourStart = 0;
+    std::size_t contourStart = 0;  // index of the last move
 };
 
 }  // namespace zerafin

@@ -1,0 +1,148 @@
+#include "platform/path/Path.h"
+
+#include "platform/path/BernsteinRoots.h"
+#include "platform/path/Segment.h"
+
+namespace zerafin {
+
+struct Path::Storage {
+    std::vector<PathElement> elements;
+};
+
+namespace {
+
+// The handles of a quarter circle, as a share of the radius.
+constexpr double quarterArcHandle = 0.5522847498307936;
+
+bool beginsContoursWithMoves(std::span<const PathElement> elements) {
+    bool open = false;
+    for (const PathElement& element : elements) {
+        if (element.kind == PathElement::move)
+            open = true;
+        else if (!open)
+            return false;
+        else if (element.kind == PathElement::close)
+            open = false;
+    }
+    return true;
+}
+
+// How often the segment, seen from the origin, crosses the positive x axis upwards, less the times
+// it crosses it downwards.
+int crossings(const Segment& segment) {
+    const Point from = segment.start(), to = segment.end();
+    const int net = (from.y < 0) - (to.y < 0);
+    if (segment.isLine) {
+        if (net == 0) return 0;
+        const double side = cross(from, to);
+        return (net > 0 ? side > 0 : side < 0) ? net : 0;
+    }
+    const Rect box = segment.controlPointBox();
+    if (box.minY() >= 0 || box.maxY() < 0 || box.maxX() <= 0) return 0;
+    if (box.minX() > 0) return net;
+
+    const double heights[4] = {from.y, segment.points[1].y, segment.points[2].y, to.y};
+    int count = 0, direction = from.y < 0 ? 1 : -1;
+    forEachBernsteinRoot(heights, [&](double t) {
+        if (segment.at(t).x > 0) count += direction;
+        direction = -direction;
+    });
+    return count;
+}
+
+}  // namespace
+
+Path::Path(std::vector<PathElement> elements) {
+    if (!beginsContoursWithMoves(elements)) {
+        PathBuilder builder;
+        for (const PathElement& element : elements) builder.append(element);
+        *this = builder.build();
+    } else if (!elements.empty()) {
+        storage = std::make_shared<const Storage>(std::move(elements));
+    }
+}
+
+Path Path::rectangle(const Rect& rect) {
+    PathBuilder builder;
+    builder.rectangle(rect);
+    return builder.build();
+}
+
+Path Path::ellipse(const Rect& rect) {
+    if (rect.isNull()) return {};
+    const double left = rect.minX(), right = rect.maxX(), low = rect.minY(), high = rect.maxY();
+    const double x = rect.midX(), y = rect.midY();
+    const double handleX = rect.extentX() / 2 * quarterArcHandle,
+                 handleY = rect.extentY() / 2 * quarterArcHandle;
+    PathBuilder builder;
+    builder.move({right, y});
+    builder.cubic({right, y + handleY}, {x + handleX, high}, {x, high});
+    builder.cubic({x - handleX, high}, {left, y + handleY}, {left, y});
+    builder.cubic({left, y - handleY}, {x - handleX, low}, {x, low});
+    builder.cubic({x + handleX, low}, {right, y - handleY}, {right, y});
+    builder.close();
+    return builder.build();
+}
+
+std::span<const PathElement> Path::elements() const {
+    if (!storage) return {};
+    return storage->elements;
+}
+
+bool Path::operator==(const Path& other) const {
+    return sharesStorage(other) || std::ranges::equal(elements(), other.elements());
+}
+
+Rect Path::boundingBox() const {
+    Rect box = Rect::null();
+    for (const PathElement& element : elements())
+        if (element.kind == PathElement::move) box = box.united(element.points[0]);
+    forEachSegment(elements(), false,
+                   [&](const Segment& segment) { box = box.united(segment.boundingBox()); });
+    return box;
+}
+
+Rect Path::controlPointBox() const {
+    Rect box = Rect::null();
+    for (const PathElement& element : elements())
+        for (int i = 0; i < element.pointCount(); i++) box = box.united(element.points[i]);
+    return box;
+}
+
+bool Path::contains(Point point, FillRule rule) const {
+    if (!point.isFinite()) return false;
+    int winding = 0;
+    forEachSegment(elements(), true, [&](Segment segment) {
+        for (Point& p : segment.points) p = p - point;
+        winding += crossings(segment);
+    });
+    return rule == FillRule::evenOdd ? winding % 2 != 0 : winding != 0;
+}
+
+double Path::distance(Point point) const {
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const PathElement& element : elements())
+        if (element.kind == PathElement::move)
+            nearest = std::min(nearest, length(element.points[0] - point));
+    forEachSegment(elements(), false, [&](const Segment& segment) {
+        const Rect box = segment.controlPointBox();
+        const double dx = std::max({box.minX() - point.x, point.x - box.maxX(), 0.0});
+        const double dy = std::max({box.minY() - point.y, point.y - box.maxY(), 0.0});
+        if (std::max(dx, dy) < nearest) nearest = std::min(nearest, segment.distance(point));
+    });
+    return nearest;
+}
+
+std::optional<Path> Path::transformed(const AffineTransform& transform) const {
+    if (!transform.isFinite()) return std::nullopt;
+    std::vector<PathElement> mapped(elements().begin(), elements().end());
+    for (PathElement& element : mapped) {
+        for (int i = 0; i < element.pointCount(); i++) {
+            element.points[i] = transform.apply(element.points[i]);
+            if (!element.points[i].isFinite()) return std::nullopt;
+        }
+    }
+    return transform.isIdentity() ? *this : Path(std::move(mapped));
+}
+
+}  // namespace zerafin

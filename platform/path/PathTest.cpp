@@ -1,0 +1,91 @@
+#include "platform/path/Path.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace zerafin {
+
+TEST(PathBuilder, keepsTheOrderAndBeginsEveryContourWithAMove) {
+    PathBuilder builder;
+    builder.line({9, 9});  // nowhere to start from
+    builder.move({1, 2});
+    builder.line({3, 4});
+    builder.close();
+    EXPECT_EQ(builder.currentPoint(), (Point{1, 2}));
+    builder.quadratic({5, 5}, {6, 6});
+
+    const Path path = builder.build();
+    const std::vector<PathElement> expected = {
+        {PathElement::move, {{1, 2}}},
+        {PathElement::line, {{3, 4}}},
+        {PathElement::close},
+        {PathElement::move, {{1, 2}}},
+        {PathElement::quadratic, {{5, 5}, {6, 6}}},
+    };
+    EXPECT_TRUE(std::ranges::equal(path.elements(), expected));
+    EXPECT_TRUE(builder.isEmpty());
+    EXPECT_EQ(path, Path(expected));
+}
+
+TEST(Path, boxesHoldTheCurveAndNotItsControlPoints) {
+    EXPECT_TRUE(Path().boundingBox().isNull());
+
+    PathBuilder builder;
+    builder.move({0, 0});
+    builder.cubic({0, 4}, {3, 4}, {3, 0});
+    const Path arch = builder.build();
+    EXPECT_EQ(arch.boundingBox(), (Rect{0, 0, 3, 3}));
+    EXPECT_EQ(arch.controlPointBox(), (Rect{0, 0, 3, 4}));
+
+    const Rect large{-1e12, 7, 2e12, 1e12};
+    EXPECT_EQ(Path::ellipse(large).boundingBox(), large);
+}
+
+TEST(Path, containsFollowsTheFillRule) {
+    // Two squares, one in the other, and an open contour that encloses (25, 5).
+    PathBuilder builder;
+    builder.rectangle({0, 0, 10, 10});
+    builder.rectangle({2, 2, 6, 6});
+    builder.move({20, 0});
+    builder.cubic({20, 13}, {30, 13}, {30, 0});
+    const Path path = builder.build();
+    const struct {
+        const char* name;
+        Point point;
+        bool nonZero, evenOdd;
+    } cases[] = {
+        {"outside", {-1, 5}, false, false},      {"left of a vertex", {-1, 0}, false, false},
+        {"in one", {1, 5}, true, true},          {"in both", {5, 5}, true, false},
+        {"under the arch", {25, 5}, true, true}, {"beside the arch", {20.1, 9}, false, false},
+        {"not finite", {NAN, 5}, false, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(path.contains(c.point, FillRule::nonZero), c.nonZero);
+        EXPECT_EQ(path.contains(c.point, FillRule::evenOdd), c.evenOdd);
+    }
+}
+
+TEST(Path, distanceIsThatToTheOutline) {
+    const Path circle = Path::ellipse({-1e6, -1e6, 2e6, 2e6});
+    EXPECT_NEAR(circle.distance({0, 0}), 1e6, 1);
+    EXPECT_EQ(circle.distance({1e6 + 5, 0}), 5);
+    EXPECT_NEAR(circle.distance({0.25e6, 0.25e6}), 1e6 - 0.25e6 * std::numbers::sqrt2, 300);
+    EXPECT_EQ(Path().distance({0, 0}), std::numeric_limits<double>::infinity());
+
+    PathBuilder builder;
+    builder.move({0, 0});
+    builder.line({10, 0});
+    builder.line({10, 10});
+    EXPECT_EQ(builder.build().distance({2, 9}), 8);  // the way back is not part of an open contour
+}
+
+TEST(Path, transformedRefusesWhatIsNotFinite) {
+    const Path square = Path::rectangle({1, 2, 3, 4});
+    EXPECT_EQ(square.transformed(AffineTransform::scale(2, 3)), Path::rectangle({2, 6, 6, 12}));
+    EXPECT_EQ(square.transformed(AffineTransform::scale(1e308, 1)), std::nullopt);
+    EXPECT_EQ(Path().transformed(AffineTransform::translation(NAN, 0)), std::nullopt);
+}
+
+}  // namespace zerafin

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <span>
+#include <utility>
+
+#include "platform/path/Path.h"
+
+namespace zerafin {
+
+// One side of a contour: a straight line from points[0] to points[3], or the cubic with these
+// control points. Quadratic curves are raised to cubics.
+struct Segment {
+    Point points[4];
+    bool isLine = false;
+
+    static Segment line(Point from, Point to) { return {{from, from, to, to}, true}; }
+    static Segment cubic(Point from, Point control1, Point control2, Point to) {
+        return {{from, control1, control2, to}, false};
+    }
+    static Segment quadratic(Point from, Point control, Point to) {
+        return cubic(from, from + (control - from) * (2.0 / 3), to + (control - to) * (2.0 / 3),
+                     to);
+    }
+
+    Point start() const { return points[0]; }
+    Point end() const { return points[3]; }
+    Point at(double t) const;
+    Point derivative(double t) const;
+    Point secondDerivative(double t) const;
+
+    Segment reversed() const { return {{points[3], points[2], points[1], points[0]}, isLine}; }
+    Segment part(double from, double to) const;  // runs backwards when `from` is the greater one
+
+    Rect controlPointBox() const;
+    Rect boundingBox() const;
+    // The parameters strictly between 0 and 1 where x or y turns, unordered; at most two each.
+    int extrema(double Point::*coordinate, double (&parameters)[2]) const;
+    // Twice the area between the segment and its lines to `origin`, positive when seen
+    // anticlockwise.
+    double doubledArea(Point origin) const;
+    double distance(Point) const;
+};
+
+// Calls visit(const Segment&) for every side of every contour, without lone moves. A contour that
+// ends away from its start gets the line back when it has a close element, or always with
+// `closeAll`.
+template <class Visitor>
+void forEachSegment(std::span<const PathElement> elements, bool closeAll, Visitor&& visit) {
+    Point start, current;
+    const auto close = [&] {
+        if (current != start) visit(Segment::line(current, start));
+        current = start;
+    };
+    for (const PathElement& element : elements) {
+        switch (element.kind) {
+            case PathElement::move:
+                if (closeAll) close();
+                start = element.points[0];
+                break;
+            case PathElement::line:
+                visit(Segment::line(current, element.points[0]));
+                break;
+            case PathElement::quadratic:
+                visit(Segment::quadratic(current, element.points[0], element.points[1]));
+                break;
+            case PathElement::cubic:
+                visit(Segment::cubic(current, element.points[0], element.points[1],
+                                     element.points[2]));
+                break;
+            case PathElement::close:
+                close();
+                continue;
+        }
+        current = element.end();
+    }
+    if (closeAll) close();
+}
+
+}  // namespace zerafin
