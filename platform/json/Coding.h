@@ -45,7 +45,8 @@ constexpr Field<Record, Member> field(std::string_view key, Member Record::*memb
     return {key, member, false};
 }
 
-// Left out while it has the value of a fresh record, which an absent member then stands for.
+// Left out while it has the value of a fresh record, which an absent member then stands for. Null is
+// wrong even for an optional.
 template <class Record, class Member>
 constexpr Field<Record, Member> fieldWithDefault(std::string_view key, Member Record::*member) {
     return {key, member, true};
@@ -181,13 +182,20 @@ void encode(Writer& out, const T& record) {
 }
 
 template <Record T>
-void decode(const Value& in, T& record) {
+void decodeFields(const Value& in, T& record) {
     const auto decodeOne = [&](const auto& field) {
-        if (field.omitsDefault && !in.find(field.key)) record.*field.member = T{}.*field.member;
-        else decodeMember(in, field.key, record.*field.member);
+        if (field.omitsDefault) {
+            const auto member = in.find(field.key);
+            if (!member) return void(record.*field.member = T{}.*field.member);
+            if (member->isNull()) throw DecodingError("The value is null.", std::string(field.key));
+        }
+        decodeMember(in, field.key, record.*field.member);
     };
     std::apply([&](const auto&... field) { (decodeOne(field), ...); }, T::fields());
 }
+
+template <Record T>
+void decode(const Value& in, T& record) { decodeFields(in, record); }
 
 template <class T>
 void encode(Writer& out, const std::vector<T>& list) {

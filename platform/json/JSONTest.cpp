@@ -22,6 +22,13 @@ struct Leaf {
     bool operator==(const Leaf&) const = default;
 };
 
+struct Twig {
+    std::optional<double> bend;
+
+    static constexpr auto fields() { return std::tuple{json::fieldWithDefault("bend", &Twig::bend)}; }
+    bool operator==(const Twig&) const = default;
+};
+
 struct Branch {
     std::string name;
     Side side = Side::left;
@@ -79,6 +86,8 @@ TEST(JSON, failuresNameTheirPlace) {
 TEST(JSON, nullIsAbsentForAnOptionalAndWrongForTheRest) {
     EXPECT_EQ(json::read<Leaf>(std::string_view(R"({"size":1.0,"count":null,"other":[]})")), Leaf{});
     EXPECT_THROW(json::read<Leaf>(std::string_view(R"({"size":null})")), json::DecodingError);
+    EXPECT_EQ(json::read<Twig>(std::string_view("{}")), Twig{});
+    EXPECT_THROW(json::read<Twig>(std::string_view(R"({"bend":null})")), json::DecodingError);
 }
 
 }  // namespace zerafin
