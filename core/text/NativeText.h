@@ -41,6 +41,7 @@ struct NativeText {
 
     // Says nothing about the length of the text, which documents and editing limit.
     bool isValid() const;
+    static bool areValid(const SharedList<TextRun>&);
     std::string string() const;
 
     // The top left corner and the stretching stay, the bounds follow the new text.
