@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <initializer_list>
 #include <memory>
 #include <span>
@@ -7,6 +8,15 @@
 #include <vector>
 
 namespace zerafin {
+
+// Whether what the pointer holds may be changed in place. Another thread may have given up its share a
+// moment ago; what it read until then stays before our changes.
+template <class T>
+bool isOnlyOwner(const std::shared_ptr<T>& pointer) {
+    if (pointer.use_count() != 1) return false;
+    std::atomic_thread_fence(std::memory_order_acquire);
+    return true;
+}
 
 // A list whose copies share their storage until one of them is changed. Copying costs nothing, and
 // two copies that were never changed are known to be equal without looking at their elements.
@@ -37,7 +47,7 @@ class SharedList {
     // with the next copy of this list.
     std::vector<T>& edit() {
         if (!storage) storage = std::make_shared<std::vector<T>>();
-        else if (storage.use_count() > 1) storage = std::make_shared<std::vector<T>>(*storage);
+        else if (!isOnlyOwner(storage)) storage = std::make_shared<std::vector<T>>(*storage);
         return *storage;
     }
     void push_back(T element) { edit().push_back(std::move(element)); }

@@ -1,5 +1,6 @@
 #include "platform/base/UUID.h"
 
+#include <algorithm>
 #include <random>
 
 namespace zerafin {
@@ -56,6 +57,11 @@ std::string UUID::string() const {
         text += digits[bytes[i] & 15];
     }
     return text;
+}
+
+bool areDistinct(std::vector<UUID> ids) {
+    std::sort(ids.begin(), ids.end());
+    return std::adjacent_find(ids.begin(), ids.end()) == ids.end();
 }
 
 }  // namespace zerafin

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace zerafin {
 
@@ -21,6 +22,8 @@ struct UUID {
 
     auto operator<=>(const UUID&) const = default;
 };
+
+bool areDistinct(std::vector<UUID>);
 
 }  // namespace zerafin
 

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <set>
+#include <span>
+#include <tuple>
+#include <unordered_map>
+#include <vector>
+
+#include "core/geometry/CurveNode.h"
+#include "core/geometry/LineGeometry.h"
+#include "platform/base/SharedList.h"
+#include "platform/json/Coding.h"
+#include "platform/path/Path.h"
+
+namespace zerafin {
+
+// One shape of several contours, open curves and lines. Paths and boxes are worked out once for all
+// copies and anew after a change, on any thread.
+struct CompoundPath {
+    static constexpr std::size_t maximumComponents = 256;
+    static constexpr std::size_t maximumVertices = 10'000;
+
+    using Weld = std::vector<UUID>;  // vertices at one point that move together
+
+    SharedList<ClosedCurve> contours;
+    SharedList<OpenCurve> openContours;
+    SharedList<LineGeometry> lines;
+    SharedList<Weld> welds;
+
+    static constexpr auto fields() {
+        return std::tuple{json::field("contours", &CompoundPath::contours),
+                          json::fieldWithDefault("openContours", &CompoundPath::openContours),
+                          json::fieldWithDefault("lines", &CompoundPath::lines),
+                          json::fieldWithDefault("welds", &CompoundPath::welds)};
+    }
+
+    // Closed contours after the path's own. Nothing when no area is left or a limit is passed.
+    static std::optional<CompoundPath> fromPath(const Path&);
+
+    struct Paths {
+        Path fill;     // the closed contours
+        Path painted;  // these, the legacy strips of the lines, and the open contours
+        Path outline;  // the closed contours, the lines from end to end, and the open contours
+        Path open;     // the last two
+    };
+    Paths cachedPaths() const;
+
+    // What is painted and every anchor; null without any.
+    Rect bounds(const AffineTransform& = {}) const;
+    // The same in whole numbers and at least 1 × 1, so that a flat stroke has a box to scale and to
+    // place gradients in. Zero without any.
+    Rect integralBounds(const AffineTransform& = {}) const;
+
+    std::vector<PathVertex> vertices() const;
+    static std::vector<PathVertex> collectVertices(std::span<const ClosedCurve>,
+                                                   std::span<const OpenCurve>,
+                                                   std::span<const LineGeometry>);
+    bool isValid() const;
+
+    // The given vertices and those welded to them.
+    static std::set<UUID> includingWeldPartners(std::set<UUID> ids, std::span<const Weld> welds);
+    // Vertices found by their id are replaced; handles stay offsets from them.
+    CompoundPath replacingVertices(const std::unordered_map<UUID, PathVertex>&) const;
+    CompoundPath fitted(const Rect&) const;
+
+    // Welds all vertices that lie at exactly the same position, and no others.
+    void weldOverlappingVertices();
+    // Neighbours that one of these welds holds together, without a handle between them, become one
+    // node.
+    void collapseCoincidentWelds(const std::set<UUID>& involving);
+    // Takes the handles off segments that are all but a point, and lets the curve run smoothly
+    // through. With a set, only where one of its vertices takes part. Whether anything changed.
+    bool cleanOverlappingVertices(const std::set<UUID>* involving = nullptr);
+
+    // Calls edit(CurveNode&) for every node.
+    template <class Edit>
+    void editNodes(Edit edit) {
+        const auto editContours = [&](auto& list) {
+            if (list.empty()) return;
+            for (auto& contour : list.edit())
+                for (auto& node : contour.nodes.edit()) edit(node);
+        };
+        editContours(contours);
+        editContours(openContours);
+    }
+    // Calls edit(PathVertex&) for every anchor and line end.
+    template <class Edit>
+    void editVertices(Edit edit) {
+        editNodes([&](CurveNode& node) { edit(node.anchor); });
+        if (lines.empty()) return;
+        for (auto& line : lines.edit()) edit(line.start), edit(line.end);
+    }
+
+    bool operator==(const CompoundPath&) const = default;
+
+    // Knows the lists that its results belong to, so it needs no word when they change.
+    class GeometryCache {
+      public:
+        GeometryCache() = default;
+        GeometryCache(const GeometryCache& other) : results(other.results.load()) {}
+        GeometryCache& operator=(const GeometryCache& other) {
+            results = other.results.load();
+            return *this;
+        }
+        bool operator==(const GeometryCache&) const { return true; }
+
+      private:
+        friend struct CompoundPath;
+        struct Results;
+        std::shared_ptr<Results> find(const CompoundPath&) const;
+
+        mutable std::atomic<std::shared_ptr<Results>> results;
+    };
+    GeometryCache cache;
+};
+
+}  // namespace zerafin

@@ -1,0 +1,70 @@
+#include "core/geometry/Coordinates.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+namespace zerafin {
+
+namespace {
+
+std::pair<double, double> outwardIntegralEdges(double low, double high) {
+    const auto snapped = [](double edge, double outward) {
+        const double whole = std::round(edge);
+        const double noise =
+            std::max(8 * std::numeric_limits<double>::epsilon() * std::abs(edge), 1e-12);
+        return std::abs(edge - whole) <= noise ? whole : outward;
+    };
+    const double newLow = snapped(low, std::floor(low)), newHigh = snapped(high, std::ceil(high));
+    if (high > low && newLow == newHigh) return {std::floor(low), std::ceil(high)};
+    return {newLow, newHigh};
+}
+
+double remapLength(double length, double from, double to) {
+    return from == 0 ? length : length / from * to;
+}
+
+// The new edges of one axis, on whole pixels within the limits.
+std::pair<double, double> wholePixelEdges(double low, double high, double minimum, double maximum) {
+    const double newLow = std::min(std::max(std::round(low), minimum), maximum - 1);
+    return {newLow, std::min(std::max(std::round(high), newLow + 1), maximum)};
+}
+
+}  // namespace
+
+Rect outwardIntegralRect(const Rect& rect) {
+    if (!rect.isFinite()) return rect;
+    const auto [left, right] = outwardIntegralEdges(rect.minX(), rect.maxX());
+    const auto [top, bottom] = outwardIntegralEdges(rect.minY(), rect.maxY());
+    return Rect::fromEdges(left, top, right, bottom);
+}
+
+bool rectIsValid(const Rect& rect, bool wholeNumbers) {
+    for (const double value :
+         {rect.minX(), rect.minY(), rect.maxX(), rect.maxY(), rect.extentX(), rect.extentY()})
+        if (!isWithinLimit(value) || (wholeNumbers && !isWhole(value))) return false;
+    return rect.extentX() >= 1 && rect.extentY() >= 1;
+}
+
+Point remapOffset(Point offset, const Rect& from, const Rect& to) {
+    return {remapLength(offset.x, from.extentX(), to.extentX()),
+            remapLength(offset.y, from.extentY(), to.extentY())};
+}
+
+Point remapPoint(Point p, const Rect& from, const Rect& to) {
+    return to.origin() + remapOffset(p - from.origin(), from, to);
+}
+
+Rect remapRect(bool wholePixels, const Rect& rect, const Rect& from, const Rect& to) {
+    const Point origin = remapPoint(rect.origin(), from, to);
+    if (!wholePixels) {
+        const Point size = remapOffset({rect.extentX(), rect.extentY()}, from, to);
+        return {origin.x, origin.y, size.x, size.y};
+    }
+    const Point corner = remapPoint({rect.maxX(), rect.maxY()}, from, to);
+    const auto [left, right] = wholePixelEdges(origin.x, corner.x, to.minX(), to.maxX());
+    const auto [top, bottom] = wholePixelEdges(origin.y, corner.y, to.minY(), to.maxY());
+    return Rect::fromEdges(left, top, right, bottom);
+}
+
+}  // namespace zerafin
