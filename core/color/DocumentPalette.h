@@ -61,8 +61,7 @@ struct DocumentPalette {
 
     // With the same swatch ids. Without a name, the copy is called after this palette.
     DocumentPalette editableCopy(std::optional<std::string> name = std::nullopt) const;
-    // The built-in palette, marked as such, in place of one with its content. Colours count as the
-    // same within the rounding of another machine's arithmetic. Other palettes stay as they are.
+    // Marked as the built-in palette if it has its content, and unchanged otherwise.
     DocumentPalette restoringBundledID() const;
 
     static constexpr auto fields() {
@@ -80,9 +79,5 @@ inline constexpr std::pair<DocumentPalette::BundledID, std::string_view> bundled
 constexpr const auto& enumTexts(DocumentPalette::BundledID) {
     return bundledIDTexts;
 }
-
-// Read as it is stored, without a test; only a built-in palette that another machine wrote takes
-// the numbers of this one.
-void decode(const json::Value&, DocumentPalette&);
 
 }  // namespace zerafin

@@ -29,6 +29,9 @@ class GradientSampler {
     // Where a segment is to be sampled by those who mix linearly between samples, ascending.
     std::vector<double> segmentFractions(int lower) const;
 
+    // How much the next stop counts at a fraction: its midpoint bends the transition.
+    double weight(int lower, double fraction) const;
+
   private:
     struct Place {
         int lower, upper;
@@ -37,14 +40,16 @@ class GradientSampler {
 
     explicit GradientSampler(const GradientPaint& gradient) : paint(gradient) {}
     Place place(double location) const;
-    double biased(double fraction, int lower) const;
     SourceColor sourceMix(int lower, int upper, double weight) const;
+    std::optional<SourceColor> mappedLab(int lower, int upper, double weight,
+                                         SourceColor::Space to) const;
+    std::optional<SourceColor> mappedSource(SourceColor, SourceColor::Space to) const;
 
     GradientPaint paint;
     // One entry a stop, in the form that the gradient's interpolation mixes; the other list is
     // empty.
     std::vector<OKLabColor> labs;
-    std::vector<SourceColor> sourceColors;
+    std::vector<SourceColor> sourceColors;  // all in the space and profile of the first
 };
 
 }  // namespace zerafin
