@@ -1,15 +1,14 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <tuple>
 
 #include "platform/base/Data.h"
 #include "platform/base/Geometry.h"
 #include "platform/json/Coding.h"
+#include "platform/pdf/PDFDocument.h"
 
 namespace zerafin {
-
-class PDFPage;
 
 // A page kept as its source drew it, shown as one object.
 struct PreservedPDF {
@@ -21,7 +20,7 @@ struct PreservedPDF {
     bool isValid() const;
     // The page, ready to be drawn. Nothing for what is no such document. Equal bytes share one opened
     // document, and the last ones stay open.
-    std::shared_ptr<const PDFPage> loadPage() const;
+    std::optional<PDFPage> loadPage() const;
 
     static constexpr auto fields() {
         return std::tuple{json::field("bounds", &PreservedPDF::bounds), json::field("data", &PreservedPDF::data)};
