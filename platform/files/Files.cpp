@@ -1,0 +1,102 @@
+#include "platform/files/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <system_error>
+#include <vector>
+
+#include "platform/base/UUID.h"
+#include "platform/files/Descriptor.h"
+
+namespace zerafin {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+[[noreturn]] void throwError(int code, const fs::path& file) {
+    throw std::system_error(code, std::generic_category(), file.native());
+}
+
+void writeAll(const Descriptor& file, std::string_view bytes, const fs::path& name) {
+    while (!bytes.empty()) {
+        const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());
+        if (count >= 0)
+            bytes.remove_prefix(count);
+        else if (errno != EINTR)
+            throwError(errno, name);
+    }
+}
+
+}  // namespace
+
+Data readFile(const fs::path& path, std::size_t maximumBytes, Links links) {
+    // Without O_NONBLOCK, opening a pipe waits for a writer.
+    const int noFollow = links == Links::refuse ? O_NOFOLLOW : 0;
+    const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | noFollow));
+    struct stat status;
+    if (!file.isOpen() || ::fstat(file.get(), &status) != 0) throwError(errno, path);
+    if (S_ISDIR(status.st_mode)) throwError(EISDIR, path);
+    if (!S_ISREG(status.st_mode)) throwError(EINVAL, path);
+    const auto announced = static_cast<std::size_t>(status.st_size);
+    if (announced > maximumBytes) throwError(EFBIG, path);
+
+    // One byte more than announced finds the end, or a file that grows or (in /proc) announces
+    // nothing.
+    std::vector<std::uint8_t> bytes(announced + 1);
+    std::size_t length = 0;
+    for (;;) {
+        const ssize_t count = ::read(file.get(), bytes.data() + length, bytes.size() - length);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) throwError(errno, path);
+        if (count == 0) break;
+        length += count;
+        if (length > maximumBytes) throwError(EFBIG, path);
+        if (length == bytes.size()) bytes.resize(std::min(length * 2, maximumBytes + 1));
+    }
+    bytes.resize(length);
+    return Data(std::move(bytes));
+}
+
+void writeFileAtomically(const fs::path& path, std::string_view bytes) {
+    const fs::path target = fs::is_symlink(path) ? fs::weakly_canonical(path) : path;
+    struct stat existing;
+    const bool replaces = ::stat(target.c_str(), &existing) == 0;
+    if (replaces && !S_ISREG(existing.st_mode)) throwError(EINVAL, target);
+
+    const fs::path stage = target.parent_path() / (".zerafin-" + UUID::random().string());
+    try {
+        const Descriptor file(::open(stage.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+        if (!file.isOpen()) throwError(errno, target);
+        if (replaces) ::fchmod(file.get(), existing.st_mode & 07777);
+        writeAll(file, bytes, target);
+        fs::rename(stage, target);
+    } catch (...) {
+        ::unlink(stage.c_str());
+        throw;
+    }
+}
+
+TemporaryFolder::TemporaryFolder(std::string_view namePrefix)
+    : folder(fs::temp_directory_path() / (std::string(namePrefix) + UUID::random().string())) {
+    if (::mkdir(folder.c_str(), 0700) != 0) throwError(errno, folder);
+}
+
+TemporaryFolder::~TemporaryFolder() {
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+}
+
+int errorCode(const std::exception& error) {
+    const auto* system = dynamic_cast<const std::system_error*>(&error);
+    return system ? system->code().value() : EBADMSG;
+}
+
+void throwLastError(const char* operation) {
+    throw std::system_error(errno, std::generic_category(), operation);
+}
+
+}  // namespace zerafin
