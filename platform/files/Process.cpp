@@ -17,6 +17,7 @@ namespace zerafin {
 
 namespace {
 
+constexpr std::chrono::milliseconds pollInterval{20};
 constexpr std::chrono::milliseconds graceTime{100};
 
 // What the child gets: a group of its own, no output and none of our other files.
@@ -71,13 +72,26 @@ Process::~Process() {
 }
 
 bool Process::isRunning() const {
-    if (id == 0) return false;
     pollfd end{handle.get(), POLLIN, 0};
     return ::poll(&end, 1, 0) <= 0;
 }
 
-void Process::wait(const Task& task, std::chrono::milliseconds time) const {
-    task.wait(handle, time);
+const char* Process::supervise(const Task& task, const std::function<const char*()>& breach) {
+    while (isRunning()) {
+        if (const char* reason = breach()) {
+            stop(task);
+            return reason;
+        }
+        task.wait(handle, pollInterval);
+    }
+    return nullptr;
+}
+
+void Process::stop(const Task& task) {
+    ::kill(id, SIGTERM);
+    task.wait(handle, graceTime);
+    if (isRunning()) ::kill(id, SIGKILL);
+    finish();
 }
 
 Process::End Process::finish() {
@@ -88,13 +102,6 @@ Process::End Process::finish() {
     id = 0;
     return {.status = WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status),
             .peakResidentBytes = static_cast<std::uint64_t>(usage.ru_maxrss) * 1024};
-}
-
-void Process::stop(const Task& task) {
-    ::kill(id, SIGTERM);
-    wait(task, graceTime);
-    if (isRunning()) ::kill(id, SIGKILL);
-    finish();
 }
 
 }  // namespace zerafin

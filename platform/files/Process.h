@@ -2,9 +2,9 @@
 
 #include <sys/types.h>
 
-#include <chrono>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -30,17 +30,18 @@ class Process {
     Process(const Process&) = delete;
 
     pid_t identifier() const { return id; }
-    bool isRunning() const;
 
-    // Until it ends, the time is over or the task is cancelled.
-    void wait(const Task&, std::chrono::milliseconds) const;
+    // Until it ends. `breach` is asked at once, every 20 ms and when the task is cancelled; its
+    // first answer other than null stops the process and is the result. A stopped process gets a
+    // moment to end by itself before it is killed, but none when the task is cancelled.
+    const char* supervise(const Task&, const std::function<const char*()>& breach);
     // Waits for the end, however long that takes.
     End finish();
-    // Asks it to end, and kills it if it still runs after a moment, or at once when the task is
-    // cancelled.
-    void stop(const Task&);
 
   private:
+    bool isRunning() const;
+    void stop(const Task&);
+
     pid_t id = 0;       // 0 once it has been waited for
     Descriptor handle;  // readable from its end on
 };

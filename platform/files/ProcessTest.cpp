@@ -49,35 +49,38 @@ TEST(Process, inheritsNoneOfOurFiles) {
     EXPECT_EQ(Process("/bin/sh", shell("test ! -e /proc/$$/fd/57")).finish().status, 0);
 }
 
-TEST(Process, endsWhenItIsStoppedOrForgotten) {
-    const std::string stubborn = "trap '' TERM; exec sleep 60";
-    const Task task;
-    Process process("/bin/sh", shell(stubborn));
-    const pid_t stopped = process.identifier();
-    process.wait(task, 50ms);
-    EXPECT_TRUE(process.isRunning());
-    process.stop(task);
-    EXPECT_FALSE(exists(stopped));
-
-    pid_t forgotten;
-    {
-        const Process other("/bin/sh", shell(stubborn));
-        forgotten = other.identifier();
-        EXPECT_TRUE(exists(forgotten));
-    }
-    EXPECT_FALSE(exists(forgotten));
+TEST(Process, aBreachEndsEvenAStubbornOne) {
+    const auto start = std::chrono::steady_clock::now();
+    Process process("/bin/sh", shell("trap '' TERM; exec sleep 60"));
+    const pid_t id = process.identifier();
+    const char* reason = process.supervise(Task(), [&]() -> const char* {
+        return std::chrono::steady_clock::now() - start > 50ms ? "too long" : nullptr;
+    });
+    EXPECT_STREQ(reason, "too long");
+    EXPECT_FALSE(exists(id));
 }
 
-TEST(Task, cancellationEndsTheWaitForAProcess) {
+TEST(Process, endsWithItsOwner) {
+    pid_t id;
+    {
+        const Process process("/bin/sleep", {"60"});
+        id = process.identifier();
+        EXPECT_TRUE(exists(id));
+    }
+    EXPECT_FALSE(exists(id));
+}
+
+TEST(Task, cancellationEndsAWait) {
     Task task;
-    const Process process("/bin/sleep", {"60"});
     std::thread owner([&] {
         std::this_thread::sleep_for(20ms);
         task.cancel();
     });
-    process.wait(task, 50s);
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    const Descriptor silent(ends[0]), writer(ends[1]);
+    EXPECT_FALSE(task.wait(silent, 50s));
     owner.join();
-    EXPECT_TRUE(process.isRunning());
     EXPECT_THROW(task.check(), Cancelled);
 }
 

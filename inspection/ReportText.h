@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// What the reports of inspection and assessment share.
+namespace zerafin {
+
+// Now, as ISO 8601 in UTC with whole seconds.
+std::string reportTime();
+// The system that made the report.
+std::string reportEnvironment();
+
+// Keeps a text from a file inside one table cell or line, without HTML or code spans.
+std::string markdownCell(std::string_view);
+
+}  // namespace zerafin

@@ -1,0 +1,40 @@
+#include "native/ProcessLimits.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+namespace zerafin {
+
+namespace {
+
+// At the soft limit of processor time the process gets a signal, a second later it is killed.
+void limitProcess(rlim_t processorSeconds, rlim_t fileBytes) {
+    const rlimit time{processorSeconds, processorSeconds + 1};
+    const rlimit size{fileBytes, fileBytes};
+    ::setrlimit(RLIMIT_CPU, &time);
+    ::setrlimit(RLIMIT_FSIZE, &size);
+}
+
+}  // namespace
+
+void zi_limit_worker() {
+    limitProcess(8, 1 << 20);
+}
+void zi_limit_import_worker() {
+    limitProcess(15, 48 << 20);
+}
+
+std::uint64_t zi_resident_bytes(std::int32_t process) {
+    char name[32];
+    std::snprintf(name, sizeof name, "/proc/%d/statm", process);
+    std::FILE* file = std::fopen(name, "re");
+    if (!file) return 0;
+    unsigned long long total = 0, resident = 0;
+    if (std::fscanf(file, "%llu %llu", &total, &resident) != 2) resident = 0;
+    std::fclose(file);
+    return resident * static_cast<std::uint64_t>(::sysconf(_SC_PAGESIZE));
+}
+
+}  // namespace zerafin
