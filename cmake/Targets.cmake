@@ -47,3 +47,28 @@ function(zerafin_fuzzer name)
         target_link_options(${name} PRIVATE -fsanitize=fuzzer)
     endif()
 endfunction()
+
+# zerafin_embed(ZerafinPlatform srgbProfile data/srgb.icc): the file's bytes, declared by whoever uses them as
+#   namespace zerafin::embedded { extern const std::span<const std::uint8_t> srgbProfile; }
+function(zerafin_embed component name file)
+    set(input ${PROJECT_SOURCE_DIR}/${file})
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${input})
+    file(READ ${input} bytes HEX)
+    string(REGEX REPLACE "(................................)" "\\1\n" bytes "${bytes}")
+    string(REGEX REPLACE "([0-9a-f][0-9a-f])" "0x\\1," bytes "${bytes}")
+    file(CONFIGURE OUTPUT ${name}.cpp @ONLY CONTENT [[
+#include <cstdint>
+#include <span>
+
+namespace zerafin::embedded {
+
+static constexpr std::uint8_t bytes[] = {
+@bytes@
+};
+extern const std::span<const std::uint8_t> @name@;
+constinit const std::span<const std::uint8_t> @name@ = bytes;
+
+}  // namespace zerafin::embedded
+]])
+    target_sources(${component} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+endfunction()

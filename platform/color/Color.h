@@ -15,8 +15,8 @@ enum class ColorModel { gray, rgb, cmyk, lab };
 
 // What colour numbers mean. Shared by its copies and compared by value.
 //
-// Extended spaces take components beyond 0…1. Gray and Lab are the ones of the colour model above:
-// gamma 2.2, and D50 with L 0…100.
+// Components are 0…1; extended spaces take them beyond. Gray has gamma 2.2. Lab is relative to D50,
+// with L 0…100 and unbounded a and b.
 class ColorSpace {
   public:
     static const ColorSpace& sRGB();
@@ -25,8 +25,8 @@ class ColorSpace {
     static const ColorSpace& extendedLinearSRGB();
     static const ColorSpace& genericGray();
     static const ColorSpace& lab();
-    // Nothing for bytes that are no usable gray, RGB, CMYK or Lab profile. They are checked before the
-    // ICC engine sees them.
+    // Nothing for bytes that are no usable gray, RGB or CMYK profile. They are checked before the ICC
+    // engine sees them.
     static std::optional<ColorSpace> icc(const Data& profile);
     // The profile for CMYK numbers that come without one: the same bytes in every run.
     static const ColorSpace& genericCMYK();
@@ -34,15 +34,19 @@ class ColorSpace {
     ColorModel model() const;
     int componentCount() const;  // without alpha: 1, 3 or 4
     const std::string& name() const;
-    // The bytes of an ICC space; those of an equivalent profile for sRGB, Display P3 and gray.
+    // The bytes of an ICC space; those of an equivalent profile for sRGB, Display P3 and gray; else none.
     const Data& iccProfile() const;
+    bool isICC() const;
+    // Some profiles, mostly of scanners, only lead out of their space. Nothing can be converted into it.
+    bool isDestination() const;
 
     bool operator==(const ColorSpace&) const;
 
+    struct Storage;  // known to this folder only
+
   private:
     friend class ColorConversion;
-    struct Storage;
-    explicit ColorSpace(std::shared_ptr<const Storage> storage) : storage(std::move(storage)) {}
+    explicit ColorSpace(Storage);
     std::shared_ptr<const Storage> storage;
 };
 
@@ -52,7 +56,8 @@ struct Color {
     double alpha = 1;
 
     Color withAlpha(double) const;
-    // Relative colorimetric, without black-point compensation. Extended targets stay unclamped.
+    // Relative colorimetric, without black-point compensation. Extended targets stay unclamped. Throws
+    // std::runtime_error for a space that is no destination.
     Color converted(const ColorSpace&) const;
     bool operator==(const Color&) const = default;
 };
@@ -60,6 +65,7 @@ struct Color {
 // Converts many colours at once, with the same results as Color::converted. Safe on any thread.
 class ColorConversion {
   public:
+    // Throws std::runtime_error when `to` is no destination.
     ColorConversion(const ColorSpace& from, const ColorSpace& to);
 
     bool isIdentity() const;
@@ -70,8 +76,10 @@ class ColorConversion {
     void convert(std::span<const std::uint8_t> from, std::span<std::uint8_t> to, std::size_t count) const;
 
   private:
-    struct Steps;
-    std::shared_ptr<const Steps> steps;
+    template <class T>
+    void convertNumbers(const T* source, T* target, std::size_t count) const;
+
+    ColorSpace from, to;
 };
 
 }  // namespace zerafin

@@ -1,0 +1,95 @@
+#include "platform/color/Color.h"
+
+#include <cstdlib>
+
+#include "platform/color/ColorSpaceStorage.h"
+
+namespace zerafin {
+
+namespace embedded {
+extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayProfile, genericCMYKProfile;
+}
+
+ColorSpace::ColorSpace(Storage values) : storage(std::make_shared<const Storage>(std::move(values))) {}
+
+const ColorSpace& ColorSpace::sRGB() {
+    static const ColorSpace space(Storage{Storage::sRGB, ColorModel::rgb, "sRGB", Data(embedded::srgbProfile)});
+    return space;
+}
+
+const ColorSpace& ColorSpace::displayP3() {
+    static const ColorSpace space(Storage{Storage::displayP3, ColorModel::rgb, "Display P3", Data(embedded::displayP3Profile)});
+    return space;
+}
+
+const ColorSpace& ColorSpace::extendedSRGB() {
+    static const ColorSpace space(Storage{Storage::extendedSRGB, ColorModel::rgb, "Extended sRGB", Data()});
+    return space;
+}
+
+const ColorSpace& ColorSpace::extendedLinearSRGB() {
+    static const ColorSpace space(Storage{Storage::extendedLinearSRGB, ColorModel::rgb, "Linear sRGB (extended)", Data()});
+    return space;
+}
+
+const ColorSpace& ColorSpace::genericGray() {
+    static const ColorSpace space(Storage{Storage::gray, ColorModel::gray, "Gray, gamma 2.2", Data(embedded::grayProfile)});
+    return space;
+}
+
+const ColorSpace& ColorSpace::lab() {
+    static const ColorSpace space(Storage{Storage::lab, ColorModel::lab, "Lab, D50", Data()});
+    return space;
+}
+
+const ColorSpace& ColorSpace::genericCMYK() {
+    static const ColorSpace space = [] {
+        auto generic = icc(Data(embedded::genericCMYKProfile));
+        if (!generic) std::abort();  // a faulty build
+        return *generic;
+    }();
+    return space;
+}
+
+std::optional<ColorSpace> ColorSpace::icc(const Data& profile) {
+    const auto model = soundICCProfileModel(profile.span());
+    if (!model) return std::nullopt;
+    auto engine = ICCEngine::open(profile, *model);
+    if (!engine) return std::nullopt;
+    const std::string name = engine->description();
+    return ColorSpace(Storage{Storage::icc, *model, name, profile, std::move(engine)});
+}
+
+ColorModel ColorSpace::model() const { return storage->model; }
+
+int ColorSpace::componentCount() const {
+    switch (storage->model) {
+        case ColorModel::gray: return 1;
+        case ColorModel::cmyk: return 4;
+        default: return 3;
+    }
+}
+
+const std::string& ColorSpace::name() const { return storage->name; }
+const Data& ColorSpace::iccProfile() const { return storage->profile; }
+bool ColorSpace::isICC() const { return storage->kind == Storage::icc; }
+bool ColorSpace::isDestination() const { return !storage->engine || storage->engine->isDestination(); }
+
+bool ColorSpace::operator==(const ColorSpace& other) const {
+    return storage == other.storage ||
+           (storage->kind == other.storage->kind && storage->profile == other.storage->profile);
+}
+
+Color Color::withAlpha(double value) const {
+    Color result = *this;
+    result.alpha = value;
+    return result;
+}
+
+Color Color::converted(const ColorSpace& target) const {
+    Color result{target, {}, alpha};
+    ColorConversion(space, target).convert(components, result.components, 1);
+    return result;
+}
+
+}  // namespace zerafin

@@ -1,0 +1,143 @@
+#include "platform/color/ICCEngine.h"
+
+#include <lcms2.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+namespace {
+
+using Profile = std::unique_ptr<void, decltype([](void* profile) { cmsCloseProfile(profile); })>;
+
+constexpr std::size_t blockSize = 256;
+
+// Without a cache inside, one transform serves many threads.
+constexpr cmsUInt32Number transformFlags = cmsFLAGS_NOCACHE | cmsFLAGS_NOOPTIMIZE;
+
+// Without a named colour space the engine takes inks as 0…1 too, not in percent.
+constexpr cmsUInt32Number deviceFormat(int channels) {
+    return FLOAT_SH(1) | COLORSPACE_SH(PT_ANY) | CHANNELS_SH(channels) | BYTES_SH(4);
+}
+
+Profile openProfile(const Data& bytes) {
+    return Profile(cmsOpenProfileFromMem(bytes.data(), static_cast<cmsUInt32Number>(bytes.size())));
+}
+
+std::string describe(cmsHPROFILE profile) {
+    wchar_t text[256] = {};
+    cmsGetProfileInfo(profile, cmsInfoDescription, "en", "US", text, sizeof text);
+    std::u16string units;
+    for (const wchar_t* c = text; c != std::end(text) && *c; ++c) units += static_cast<char16_t>(*c);
+    return utf8(units);
+}
+
+constexpr ColorMatrix diagonal(const ColorVector& v) {
+    return {{{v[0], 0, 0}, {0, v[1], 0}, {0, 0, v[2]}}};
+}
+
+void multiply(const ColorMatrix& m, const float* from, float* to, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i, from += 3, to += 3) {
+        const ColorVector result = m * ColorVector{from[0], from[1], from[2]};
+        for (int c = 0; c < 3; ++c) to[c] = static_cast<float>(result[c]);
+    }
+}
+
+}  // namespace
+
+std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> profile) {
+    constexpr std::size_t tableStart = 132, maximumTagCount = 4096;
+    if (profile.size() < tableStart) return std::nullopt;
+
+    const auto number = [&](std::size_t at) {
+        return std::size_t{profile[at]} << 24 | profile[at + 1] << 16 | profile[at + 2] << 8 | profile[at + 3];
+    };
+    const auto isOneOf = [&](std::size_t at, std::initializer_list<std::string_view> signatures) {
+        const std::string_view found(reinterpret_cast<const char*>(&profile[at]), 4);
+        return std::find(signatures.begin(), signatures.end(), found) != signatures.end();
+    };
+    if (number(0) != profile.size() || !isOneOf(36, {"acsp"}) || !isOneOf(12, {"scnr", "mntr", "prtr", "spac"}) ||
+        !isOneOf(20, {"XYZ ", "Lab "}))
+        return std::nullopt;
+
+    const std::size_t tagCount = number(128);
+    if (tagCount > maximumTagCount) return std::nullopt;
+    const std::size_t tableEnd = tableStart + 12 * tagCount;
+    if (tableEnd > profile.size()) return std::nullopt;
+    for (std::size_t tag = tableStart; tag < tableEnd; tag += 12) {
+        const std::size_t offset = number(tag + 4), size = number(tag + 8);
+        if (offset < tableEnd || offset > profile.size() || size > profile.size() - offset) return std::nullopt;
+    }
+
+    if (isOneOf(16, {"GRAY"})) return ColorModel::gray;
+    if (isOneOf(16, {"RGB "})) return ColorModel::rgb;
+    if (isOneOf(16, {"CMYK"})) return ColorModel::cmyk;
+    return std::nullopt;
+}
+
+void ICCEngine::Releaser::operator()(void* transform) const { cmsDeleteTransform(transform); }
+
+std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel model) {
+    const int channels = model == ColorModel::gray ? 1 : model == ColorModel::rgb ? 3 : 4;
+    const Profile profile = openProfile(bytes), xyz(cmsCreateXYZProfile());
+    if (!profile || !xyz) return nullptr;
+
+    std::unique_ptr<ICCEngine> engine(new ICCEngine(bytes, channels));
+    engine->toXYZ.reset(cmsCreateTransform(profile.get(), deviceFormat(channels), xyz.get(), TYPE_XYZ_FLT,
+                                           INTENT_RELATIVE_COLORIMETRIC, transformFlags));
+    if (!engine->toXYZ) return nullptr;
+    engine->name = describe(profile.get());
+
+    const float black[4] = {}, ones[4] = {1, 1, 1, 1};
+    float xyzOfBlack[3], xyzOfWhite[3];
+    cmsDoTransform(engine->toXYZ.get(), black, xyzOfBlack, 1);
+    cmsDoTransform(engine->toXYZ.get(), model == ColorModel::cmyk ? black : ones, xyzOfWhite, 1);
+    if (!std::all_of(xyzOfBlack, xyzOfBlack + 3, [](float v) { return std::isfinite(v); })) return nullptr;
+
+    // Profiles round their white a little; whoever converts white must get white.
+    ColorVector white = {cmsD50X, cmsD50Y, cmsD50Z};
+    bool isNearWhite = true;
+    for (int i = 0; i < 3; ++i) isNearWhite = isNearWhite && std::abs(xyzOfWhite[i] - white[i]) < 0.01;
+    if (isNearWhite) white = {xyzOfWhite[0], xyzOfWhite[1], xyzOfWhite[2]};
+    ColorVector toStandard, fromStandard;
+    for (int i = 0; i < 3; ++i) toStandard[i] = d50White[i] / white[i], fromStandard[i] = white[i] / d50White[i];
+    engine->rgbFromXYZ = keepingWhite(linearSRGBFromXYZ * d65FromD50 * diagonal(toStandard), white);
+    engine->xyzFromRGB = diagonal(fromStandard) * d50FromD65 * xyzFromLinearSRGB;
+    return engine;
+}
+
+void* ICCEngine::toDevice() const {
+    std::call_once(toDeviceMade, [&] {
+        const Profile target = openProfile(profile), xyz(cmsCreateXYZProfile());
+        if (!target || !xyz) return;
+        toDeviceTransform.reset(cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, target.get(), deviceFormat(channels),
+                                                   INTENT_RELATIVE_COLORIMETRIC, transformFlags));
+    });
+    return toDeviceTransform.get();
+}
+
+void ICCEngine::toLinearSRGB(const float* device, float* rgb, std::size_t count) const {
+    cmsDoTransform(toXYZ.get(), device, rgb, static_cast<cmsUInt32Number>(count));
+    multiply(rgbFromXYZ, rgb, rgb, count);
+}
+
+void ICCEngine::fromLinearSRGB(const float* rgb, float* device, std::size_t count) const {
+    const float deviceWhite = channels == 4 ? 0 : 1;
+    float xyz[3 * blockSize];
+    for (std::size_t block; count > 0; count -= block, rgb += 3 * block, device += channels * block) {
+        block = std::min(count, blockSize);
+        multiply(xyzFromRGB, rgb, xyz, block);
+        cmsDoTransform(toDevice(), xyz, device, static_cast<cmsUInt32Number>(block));
+        // Printer tables put a trace of ink on white paper.
+        for (std::size_t i = 0; i < block; ++i) {
+            const auto isWhite = [](float v) { return std::abs(v - 1) < 1e-6f; };
+            if (std::all_of(rgb + 3 * i, rgb + 3 * i + 3, isWhite))
+                std::fill_n(device + channels * i, channels, deviceWhite);
+        }
+    }
+}
+
+}  // namespace zerafin
