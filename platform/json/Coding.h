@@ -52,6 +52,19 @@ constexpr Field<Record, Member> fieldWithDefault(std::string_view key, Member Re
     return {key, member, true};
 }
 
+template <class Record, class Member>
+struct FieldOrValue {
+    std::string_view key;
+    Member Record::*member;
+    Member absent;
+};
+
+// Always written. A text from before the member existed stands for the value given here.
+template <class Record, class Member>
+constexpr FieldOrValue<Record, Member> fieldOr(std::string_view key, Member Record::*member, Member absent) {
+    return {key, member, absent};
+}
+
 template <class T>
 concept Record = requires { T::fields(); };
 
@@ -168,7 +181,8 @@ void decodeMember(const Value& in, std::string_view key, T& value) {
 template <Record T>
 void encodeFields(Writer& out, const T& record) {
     const auto encodeOne = [&](const auto& field) {
-        if (field.omitsDefault && record.*field.member == T{}.*field.member) return;
+        if constexpr (requires { field.omitsDefault; })
+            if (field.omitsDefault && record.*field.member == T{}.*field.member) return;
         encodeMember(out, field.key, record.*field.member);
     };
     std::apply([&](const auto&... field) { (encodeOne(field), ...); }, T::fields());
@@ -184,12 +198,18 @@ void encode(Writer& out, const T& record) {
 template <Record T>
 void decodeFields(const Value& in, T& record) {
     const auto decodeOne = [&](const auto& field) {
-        if (field.omitsDefault) {
-            const auto member = in.find(field.key);
-            if (!member) return void(record.*field.member = T{}.*field.member);
-            if (member->isNull()) throw DecodingError("The value is null.", std::string(field.key));
+        if constexpr (requires { field.absent; }) {
+            std::optional<std::decay_t<decltype(field.absent)>> value;
+            decodeMember(in, field.key, value);
+            record.*field.member = value.value_or(field.absent);
+        } else {
+            if (field.omitsDefault) {
+                const auto member = in.find(field.key);
+                if (!member) return void(record.*field.member = T{}.*field.member);
+                if (member->isNull()) throw DecodingError("The value is null.", std::string(field.key));
+            }
+            decodeMember(in, field.key, record.*field.member);
         }
-        decodeMember(in, field.key, record.*field.member);
     };
     std::apply([&](const auto&... field) { (decodeOne(field), ...); }, T::fields());
 }

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <optional>
+#include <tuple>
+#include <variant>
+#include <vector>
+
+#include "core/geometry/CompoundPath.h"
+#include "core/geometry/CurveNode.h"
+#include "core/geometry/LineGeometry.h"
+#include "core/geometry/RoundedRectangleGeometry.h"
+#include "core/model/PreservedPDF.h"
+#include "core/model/ReferenceImage.h"
+#include "core/text/NativeText.h"
+#include "platform/base/Geometry.h"
+#include "platform/json/Coding.h"
+#include "platform/path/Path.h"
+
+namespace zerafin {
+
+struct RectangleGeometry {
+    Rect bounds;
+    bool operator==(const RectangleGeometry&) const = default;
+};
+
+struct EllipseGeometry {
+    Rect bounds;
+    bool operator==(const EllipseGeometry&) const = default;
+};
+
+struct PolygonGeometry {
+    SharedList<PathVertex> vertices;
+    bool operator==(const PolygonGeometry&) const = default;
+};
+
+// What an object is, in coordinates of its own. Copies are cheap, whatever they hold.
+struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, RectangleGeometry,
+                                      RoundedRectangleGeometry, EllipseGeometry, LineGeometry,
+                                      ClosedCurve, CompoundPath, PolygonGeometry> {
+    using variant::variant;
+
+    template <class Kind>
+    bool is() const {
+        return std::holds_alternative<Kind>(*this);
+    }
+    template <class Kind>
+    const Kind* as() const {
+        return std::get_if<Kind>(this);
+    }
+    template <class Kind>
+    Kind* as() {
+        return std::get_if<Kind>(this);
+    }
+
+    bool isValid() const;
+    Path path() const;      // all that is drawn; may be empty
+    Path fillPath() const;  // filled by the even-odd rule
+    // Gradients are placed in it. Whole for kinds that are measured by their path, and zero without
+    // one.
+    Rect bounds() const;
+    // The vertices that carry an id, in their order.
+    std::vector<PathVertex> vertices() const;
+
+    // As far as documents of whole pixels care.
+    bool hasFractionalCoordinates() const;
+
+    // Of the two kinds of rectangles.
+    std::optional<double> cornerRadius() const;
+    std::optional<double> maximumCornerRadius() const;
+    DrawingGeometry withCornerRadius(double) const;  // the nearest whole one that fits
+
+    DrawingGeometry fitted(bool wholePixels, const Rect&) const;
+    DrawingGeometry translated(double dx, double dy) const;
+    DrawingGeometry withFreshVertexIDs() const;
+
+    bool operator==(const DrawingGeometry&) const = default;
+};
+
+// {"line": {"_0": {"start": …}}}. Reading tests no values.
+void encode(json::Writer&, const DrawingGeometry&);
+void decode(const json::Value&, DrawingGeometry&);
+
+}  // namespace zerafin

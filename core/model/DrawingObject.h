@@ -1,0 +1,83 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "core/model/CircularRepeat.h"
+#include "core/model/DrawingGeometry.h"
+#include "core/model/ObjectAppearance.h"
+#include "core/model/ObjectPadding.h"
+#include "core/model/ObjectTransform.h"
+#include "platform/base/RecordList.h"
+#include "platform/base/SharedList.h"
+#include "platform/base/UUID.h"
+
+namespace zerafin {
+
+// One piece of artwork on an artboard. "Document coordinates" are those of its artboard.
+struct DrawingObject {
+    UUID id;
+    SharedList<UUID> groupPath;  // innermost first
+    std::optional<CircularRepeat> circularRepeat;
+    DrawingGeometry geometry;
+    ObjectTransform transform;
+    // The directions of its selection box, within the transform. Absent while these are the local
+    // axes.
+    std::optional<ObjectTransform> frameBasis;
+    ObjectAppearance appearance = ObjectAppearance::initial();
+    std::optional<ObjectPadding> padding;  // of rectangles
+    // The parent whose content area this rectangle fills.
+    std::optional<UUID> concentricOuterID;
+    bool isLocked = false;
+    UUID artboardID;
+    UUID layerID;
+
+    std::string_view kind() const;  // for people
+    bool supportsPaintEditing() const;
+    bool isValid() const;
+
+    // In document coordinates.
+    Path path() const;
+    Rect bounds() const;           // whole, unless the transform is the identity
+    Rect visualBounds() const;     // of what is painted, the stroke included
+    Rect selectionBounds() const;  // exact; may be null
+    // A rectangle that is only moved.
+    struct Placement {
+        Rect bounds;
+        double cornerRadius = 0;
+        bool operator==(const Placement&) const = default;
+    };
+    std::optional<Placement> placedRectangle() const;
+
+    // The selection box is upright in the object's frame; this places it.
+    ObjectTransform selectionFrameTransform() const;
+    Rect localSelectionBounds() const;  // exact
+    Rect localFrameBounds() const;      // whole without a frame basis: the size that fields show
+    // Resized so that localFrameBounds() becomes the given box. It may no longer be valid.
+    DrawingObject settingSelectionBounds(bool wholePixels, const Rect&) const;
+
+    // The area that the stroke covers. Empty without a usable stroke.
+    Path localStrokePath() const;
+    Path strokePath() const;                         // in document coordinates
+    std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
+    double strokeWeight() const;
+    // Dashes must not be too many for the outline.
+    bool hasValidStrokeStyle() const;
+
+    std::optional<ResolvedPaddingBox> resolvedPaddingBox() const;
+
+    // Moves the geometry itself while the transform is the identity, else the transform.
+    DrawingObject translated(double dx, double dy) const;
+    // With fresh ids, and out of all groups, repeats and links.
+    DrawingObject duplicated(double dx, double dy) const;
+
+    bool operator==(const DrawingObject&) const = default;
+};
+
+// Bottom first.
+using DrawingObjects = RecordList<DrawingObject>;
+
+// For an object that is made without an appearance.
+const ObjectAppearance& defaultAppearance(const DrawingGeometry&);
+
+}  // namespace zerafin

@@ -1,0 +1,46 @@
+#include "core/model/ObjectTransform.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "core/geometry/Coordinates.h"
+
+namespace zerafin {
+
+namespace {
+
+double snapped(double value) {
+    const double whole = std::round(value);
+    return std::abs(value - whole) < 1e-12 ? whole : value;
+}
+
+}  // namespace
+
+double ObjectTransform::angle() const {
+    return std::atan2(b, a) * 180 / std::numbers::pi;
+}
+
+bool ObjectTransform::isValid() const {
+    for (const double number : {a, b, c, d, tx, ty})
+        if (!isWithinLimit(number)) return false;
+    return std::abs(d * a - c * b) >= 1e-12;
+}
+
+Point ObjectTransform::localPoint(Point displacement, bool toWhole) const {
+    const Point local = affine().inverted().applyLinear(displacement);
+    return toWhole ? rounded(local) : local;
+}
+
+ObjectTransform ObjectTransform::rotated(double degrees, Point center) const {
+    const double radians = degrees * std::numbers::pi / 180;
+    const double s = snapped(std::sin(radians)), k = snapped(std::cos(radians));
+    const Point arm{tx - center.x, ty - center.y};
+    return {snapped(a * k - b * s),
+            snapped(a * s + b * k),
+            snapped(c * k - d * s),
+            snapped(c * s + d * k),
+            snapped(center.x + arm.x * k - arm.y * s),
+            snapped(center.y + arm.x * s + arm.y * k)};
+}
+
+}  // namespace zerafin

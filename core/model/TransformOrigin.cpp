@@ -1,0 +1,36 @@
+#include "core/model/TransformOrigin.h"
+
+#include "core/geometry/Coordinates.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr std::string_view labels[] = {"Top Left",    "Top",    "Top Right",
+                                       "Left",        "Center", "Right",
+                                       "Bottom Left", "Bottom", "Bottom Right"};
+
+}  // namespace
+
+std::string_view label(TransformOrigin origin) {
+    return labels[static_cast<int>(origin)];
+}
+
+Point fraction(TransformOrigin origin) {
+    const int index = static_cast<int>(origin);  // the cases run along the rows of a grid
+    return {index % 3 * 0.5, index / 3 * 0.5};
+}
+
+Point position(TransformOrigin origin, const Rect& box) {
+    const Point at = fraction(origin);
+    return {box.minX() + box.extentX() * at.x, box.minY() + box.extentY() * at.y};
+}
+
+Rect resized(TransformOrigin origin, const Rect& box, Size size, bool toWhole) {
+    const Point at = fraction(origin);
+    Point offset{(box.extentX() - size.width) * at.x, (box.extentY() - size.height) * at.y};
+    if (toWhole) offset = rounded(offset);
+    return {box.minX() + offset.x, box.minY() + offset.y, size.width, size.height};
+}
+
+}  // namespace zerafin
