@@ -3,17 +3,20 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
+#include <variant>
 #include <vector>
 
 #include "platform/base/Data.h"
 #include "platform/base/Geometry.h"
+#include "platform/color/Color.h"
 #include "platform/draw/Image.h"
 #include "platform/path/Path.h"
 
 namespace zerafin {
+
+class FontFace;
 
 using GlyphID = std::uint32_t;  // 0 is the glyph for characters that the font lacks
 
@@ -27,15 +30,18 @@ class Font {
 
     struct Match;
     // The face by its PostScript name, else the family's nearest weight, else a substitute.
-    static Match closest(std::string_view family, std::string_view face, double weight,
+    static Match closest(const std::string& family, const std::string& face, double weight,
                          double size);
 
     // From the bytes of a font file: TrueType, OpenType, Type 1 or bare CFF, complete or a subset.
     // Nothing for what cannot be used.
     static std::optional<Font> fromData(const Data&, double size);
 
+    Font(std::shared_ptr<const FontFace> face, double size)
+        : typeface(std::move(face)), pointSize(size) {}
+
     double size() const { return pointSize; }
-    Font withSize(double size) const { return {face, size}; }
+    Font withSize(double size) const { return {typeface, size}; }
 
     const std::string& postScriptName() const;
     const std::string& familyName() const;
@@ -48,14 +54,22 @@ class Font {
     double xHeight() const;    // likewise
 
     int glyphCount() const;
-    std::optional<GlyphID> glyph(std::string_view name) const;
+    std::optional<GlyphID> glyph(const std::string& name) const;
     double advance(GlyphID) const;
     // Nothing for blank glyphs and for those made of colours or pixels.
     std::optional<Path> outline(GlyphID) const;
     Rect boundingBox(GlyphID) const;  // of the ink, whatever it is made of; null for a blank glyph
 
-    // A glyph with colours of its own, as pictures and flat areas to paint over one another.
-    struct ColorLayer;
+    // What a glyph with colours of its own consists of, from back to front.
+    struct PaintedOutline {
+        Path path;
+        std::optional<Color> color;  // the colour of the text when absent
+    };
+    struct Picture {
+        Image image;
+        Rect box;  // the top row at its greatest y
+    };
+    using ColorLayer = std::variant<PaintedOutline, Picture>;
     std::vector<ColorLayer> colorLayers(GlyphID) const;
 
     struct Axis {
@@ -64,8 +78,8 @@ class Font {
     };
     std::vector<Axis> variations() const;  // of a variable font
 
-    enum class Embedding { allowed, restricted };
-    Embedding embedding() const;  // what the font's maker permits for editable documents
+    // Whether the font's maker lets it be embedded in documents that stay editable.
+    bool permitsEditableEmbedding() const;
     struct File {
         Data data;
         bool isCFF;
@@ -74,15 +88,16 @@ class Font {
     // for fonts of other formats.
     std::optional<File> file() const;
 
+    // For the shaping beside it.
+    const std::shared_ptr<const FontFace>& face() const { return typeface; }
     // The same typeface at the same size.
     bool operator==(const Font&) const = default;
 
   private:
-    friend class FontShaper;
-    class Face;
-    Font(std::shared_ptr<const Face> face, double size) : face(std::move(face)), pointSize(size) {}
+    double scale() const;
+    Rect scaled(const Rect&) const;
 
-    std::shared_ptr<const Face> face;
+    std::shared_ptr<const FontFace> typeface;
     double pointSize;
 };
 
