@@ -35,6 +35,11 @@ Segment Segment::part(double from, double to) const {
     return cubic(first, first + derivative(from) * third, last - derivative(to) * third, last);
 }
 
+Segment Segment::movedTo(Point start, Point end) const {
+    if (isLine) return line(start, end);
+    return cubic(start, points[1] + (start - points[0]), points[2] + (end - points[3]), end);
+}
+
 Rect Segment::controlPointBox() const {
     const auto [left, right] = std::minmax({points[0].x, points[1].x, points[2].x, points[3].x});
     const auto [low, high] = std::minmax({points[0].y, points[1].y, points[2].y, points[3].y});

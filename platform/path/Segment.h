@@ -2,6 +2,7 @@
 
 #include <span>
 #include <utility>
+#include <vector>
 
 #include "platform/path/Path.h"
 
@@ -30,6 +31,8 @@ struct Segment {
 
     Segment reversed() const { return {{points[3], points[2], points[1], points[0]}, isLine}; }
     Segment part(double from, double to) const;  // runs backwards when `from` is the greater one
+
+    Segment movedTo(Point start, Point end) const;  // handles go along with their ends
 
     Rect controlPointBox() const;
     Rect boundingBox() const;
@@ -74,6 +77,24 @@ void forEachSegment(std::span<const PathElement> elements, bool closeAll, Visito
         current = element.end();
     }
     if (closeAll) close();
+}
+
+// Calls visit(std::span<const Segment>, bool isClosed) for every contour, with the line back to its
+// start as above. A lone point is a line without length.
+template <class Visitor>
+void forEachContour(std::span<const PathElement> elements, bool closeAll, Visitor&& visit) {
+    std::vector<Segment> contour;
+    while (!elements.empty()) {
+        std::size_t end = 1;
+        while (end < elements.size() && elements[end].kind != PathElement::move) end++;
+        contour.clear();
+        forEachSegment(elements.first(end), closeAll,
+                       [&](const Segment& side) { contour.push_back(side); });
+        if (contour.empty())
+            contour.push_back(Segment::line(elements[0].points[0], elements[0].points[0]));
+        visit(std::span<const Segment>(contour), elements[end - 1].kind == PathElement::close);
+        elements = elements.subspan(end);
+    }
 }
 
 }  // namespace zerafin

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+namespace zerafin::region {
+
+struct Box {
+    double left, low, right, high;
+
+    bool overlaps(const Box& other) const {  // or touches
+        return left <= other.right && other.left <= right && low <= other.high && other.low <= high;
+    }
+    Box united(const Box& other) const {
+        return {std::min(left, other.left), std::min(low, other.low), std::max(right, other.right),
+                std::max(high, other.high)};
+    }
+};
+
+// Calls visit(i, j) once for every two boxes that overlap or touch.
+template <class Visitor>
+void forEachOverlap(const std::vector<Box>& boxes, Visitor&& visit) {
+    const int count = int(boxes.size());
+    if (count <= 64) {
+        for (int i = 0; i < count; i++)
+            for (int j = i + 1; j < count; j++)
+                if (boxes[i].overlaps(boxes[j])) visit(i, j);
+        return;
+    }
+
+    // Horizontal strips, and in each a sweep from left to right. A pair that shares several strips
+    // is reported in the lowest one. (A single sweep would be quadratic on a dashed vertical side.)
+    double low = boxes[0].low, high = boxes[0].high;
+    for (const Box& box : boxes) {
+        low = std::min(low, box.low);
+        high = std::max(high, box.high);
+    }
+    const int stripCount = std::clamp(count / 32, 1, 4096);
+    const double stripsPerUnit = high > low ? stripCount / (high - low) : 0;
+    const auto stripAt = [&](double y) {
+        return std::clamp(int((y - low) * stripsPerUnit), 0, stripCount - 1);
+    };
+
+    std::vector<int> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    std::sort(order.begin(), order.end(),
+              [&](int a, int b) { return boxes[a].left < boxes[b].left; });
+
+    std::vector<int> stripStart(stripCount + 1);
+    for (const Box& box : boxes)
+        for (int s = stripAt(box.low), last = stripAt(box.high); s <= last; s++)
+            stripStart[s + 1]++;
+    std::partial_sum(stripStart.begin(), stripStart.end(), stripStart.begin());
+    std::vector<int> members(stripStart.back()), filled(stripStart.begin(), stripStart.end() - 1);
+    for (const int i : order)
+        for (int s = stripAt(boxes[i].low), last = stripAt(boxes[i].high); s <= last; s++)
+            members[filled[s]++] = i;
+
+    std::vector<int> active;
+    for (int s = 0; s < stripCount; s++) {
+        active.clear();
+        for (int m = stripStart[s]; m < stripStart[s + 1]; m++) {
+            const int i = members[m];
+            const Box& box = boxes[i];
+            std::size_t kept = 0;
+            for (const int j : active) {
+                const Box& other = boxes[j];
+                if (other.right < box.left) continue;
+                active[kept++] = j;
+                if (other.low <= box.high && box.low <= other.high &&
+                    stripAt(std::max(box.low, other.low)) == s)
+                    visit(j, i);
+            }
+            active.resize(kept);
+            active.push_back(i);
+        }
+    }
+}
+
+}  // namespace zerafin::region
