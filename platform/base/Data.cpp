@@ -5,11 +5,21 @@
 namespace zerafin {
 
 Data::Data(std::vector<std::uint8_t> bytes)
-    : storage(bytes.empty() ? nullptr : std::make_shared<const std::vector<std::uint8_t>>(std::move(bytes))) {}
+    : storage(bytes.empty() ? nullptr : std::make_shared<const Storage>(std::move(bytes))) {}
 
 Data::Data(std::span<const std::uint8_t> bytes) : Data(std::vector(bytes.begin(), bytes.end())) {}
 
 Data::Data(std::string_view bytes) : Data(std::vector<std::uint8_t>(bytes.begin(), bytes.end())) {}
+
+std::size_t Data::hash() const {
+    if (!storage) return 0;
+    std::size_t value = storage->hash.load(std::memory_order_relaxed);
+    if (value == 0) {
+        value = std::hash<std::string_view>{}(view());
+        storage->hash.store(value, std::memory_order_relaxed);
+    }
+    return value;
+}
 
 namespace {
 

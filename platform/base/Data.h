@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -18,12 +19,12 @@ class Data {
     explicit Data(std::span<const std::uint8_t> bytes);
     explicit Data(std::string_view bytes);
 
-    const std::uint8_t* data() const { return storage ? storage->data() : nullptr; }
-    std::size_t size() const { return storage ? storage->size() : 0; }
+    const std::uint8_t* data() const { return storage ? storage->bytes.data() : nullptr; }
+    std::size_t size() const { return storage ? storage->bytes.size() : 0; }
     bool empty() const { return size() == 0; }
     auto begin() const { return data(); }
     auto end() const { return data() + size(); }
-    std::uint8_t operator[](std::size_t i) const { return (*storage)[i]; }
+    std::uint8_t operator[](std::size_t i) const { return storage->bytes[i]; }
 
     std::span<const std::uint8_t> span() const { return {data(), size()}; }
     std::string_view view() const { return {reinterpret_cast<const char*>(data()), size()}; }
@@ -31,9 +32,16 @@ class Data {
     bool sharesStorage(const Data& other) const { return storage == other.storage; }
     bool operator==(const Data& other) const { return sharesStorage(other) || view() == other.view(); }
     auto operator<=>(const Data& other) const { return view() <=> other.view(); }
+    std::size_t hash() const;  // computed once for all copies
 
   private:
-    std::shared_ptr<const std::vector<std::uint8_t>> storage;
+    struct Storage {
+        std::vector<std::uint8_t> bytes;
+        mutable std::atomic<std::size_t> hash = 0;  // 0 until it is known
+
+        explicit Storage(std::vector<std::uint8_t> bytes) : bytes(std::move(bytes)) {}
+    };
+    std::shared_ptr<const Storage> storage;
 };
 
 // Standard Base64 with "=" and without line breaks.
@@ -46,6 +54,6 @@ std::optional<Data> decodeBase64(std::string_view);
 template <>
 struct std::hash<zerafin::Data> {
     std::size_t operator()(const zerafin::Data& data) const noexcept {
-        return std::hash<std::string_view>{}(data.view());
+        return data.hash();
     }
 };

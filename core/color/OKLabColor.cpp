@@ -1,0 +1,85 @@
+#include "core/color/OKLabColor.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace zerafin {
+
+namespace {
+
+constexpr ColorMatrix lmsFromXYZ = {{
+    {0.8190224379967030, 0.3619062600528904, -0.1288737815209879},
+    {0.0329836539323885, 0.9292868615863434, 0.0361446663506424},
+    {0.0481771893596242, 0.2642395317527308, 0.6335478284694309},
+}};
+constexpr ColorMatrix labFromLMS = {{
+    {0.2104542683093140, 0.7936177747023054, -0.0040720430116193},
+    {1.9779985324311684, -2.4285922420485799, 0.4505937096174110},
+    {0.0259040424655478, 0.7827717124575296, -0.8086757549230774},
+}};
+constexpr ColorMatrix lmsFromLab = {{
+    {1, 0.3963377773761749, 0.2158037573099136},
+    {1, -0.1055613458156586, -0.0638541728258133},
+    {1, -0.0894841775298119, -1.2914855480194092},
+}};
+constexpr ColorMatrix xyzFromLMS = {{
+    {1.2268798758459243, -0.5578149944602171, 0.2813910456659647},
+    {-0.0405757452148008, 1.1122868032803170, -0.0717110580655164},
+    {-0.0763729366746601, -0.4214933324022432, 1.5869240198367816},
+}};
+
+bool isInGamut(const ColorVector& rgb) {
+    return std::all_of(rgb.begin(), rgb.end(), [](double v) { return v >= -1e-7 && v <= 1.0000001; });
+}
+
+}  // namespace
+
+OKLabColor OKLabColor::fromXYZD65(const ColorVector& xyz) {
+    const ColorVector lms = lmsFromXYZ * xyz;
+    const ColorVector lab = labFromLMS * ColorVector{std::cbrt(lms[0]), std::cbrt(lms[1]), std::cbrt(lms[2])};
+    return {lab[0], lab[1], lab[2]};
+}
+
+ColorVector OKLabColor::xyzD65() const {
+    ColorVector lms = lmsFromLab * ColorVector{lightness, a, b};
+    for (double& v : lms) v = v * v * v;
+    return xyzFromLMS * lms;
+}
+
+double OKLabColor::hue() const {
+    if (!(chroma() > 1e-12)) return 0;
+    return std::fmod(std::atan2(b, a) * 180 / std::numbers::pi + 360, 360);
+}
+
+std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space target, double alpha) const {
+    if (target != SourceColor::Space::sRGB && target != SourceColor::Space::displayP3) return std::nullopt;
+    if (!(alpha >= 0 && alpha <= 1)) return std::nullopt;
+    if (!std::isfinite(lightness) || !std::isfinite(a) || !std::isfinite(b)) return std::nullopt;
+
+    const ColorMatrix& fromXYZ =
+        target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
+    const auto encoded = [&](const OKLabColor& color) { return encodedFromLinear(fromXYZ * color.xyzD65()); };
+
+    ColorVector rgb = encoded(*this);
+    const bool reducesChroma = !isInGamut(rgb);
+    if (reducesChroma) {
+        // The most chroma, at the same hue, that the target can show.
+        const double possibleLightness = std::clamp(lightness, 0.0, 1.0), fullChroma = chroma();
+        const auto withChroma = [&](double value) {
+            const double scale = fullChroma > 0 ? value / fullChroma : 0;
+            return encoded({possibleLightness, a * scale, b * scale});
+        };
+        double low = 0, high = fullChroma;
+        for (int step = 0; step < 32; ++step) {
+            const double middle = (low + high) * 0.5;
+            (isInGamut(withChroma(middle)) ? low : high) = middle;
+        }
+        rgb = withChroma(low);
+    }
+
+    SourceColor color{.space = target, .alpha = alpha};
+    for (int i = 0; i < 3; ++i) color.components[i] = rgb[i] > 0 ? std::min(rgb[i], 1.0) : 0;
+    return GamutMappedColor{color, reducesChroma};
+}
+
+}  // namespace zerafin
