@@ -21,7 +21,7 @@ std::pair<double, double> outwardIntegralEdges(double low, double high) {
 }
 
 double remapLength(double length, double from, double to) {
-    return from == 0 ? length : length / from * to;
+    return from == 0 || from == to ? length : length / from * to;
 }
 
 // The new edges of one axis, on whole pixels within the limits.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <optional>
-#include <tuple>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -72,6 +72,8 @@ struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, 
     DrawingGeometry fitted(bool wholePixels, const Rect&) const;
     DrawingGeometry translated(double dx, double dy) const;
     DrawingGeometry withFreshVertexIDs() const;
+    // Vertices and welds take the id that stands for their own.
+    DrawingGeometry replacingVertexIDs(const std::unordered_map<UUID, UUID>&) const;
 
     bool operator==(const DrawingGeometry&) const = default;
 };

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 
 #include "core/model/CircularRepeat.h"
 #include "core/model/DrawingGeometry.h"
@@ -76,6 +77,8 @@ struct DrawingObject {
 
 // Bottom first.
 using DrawingObjects = RecordList<DrawingObject>;
+
+std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects&);
 
 // For an object that is made without an appearance.
 const ObjectAppearance& defaultAppearance(const DrawingGeometry&);

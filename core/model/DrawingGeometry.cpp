@@ -1,0 +1,262 @@
+#include "core/model/DrawingGeometry.h"
+
+#include <algorithm>
+#include <type_traits>
+#include <unordered_map>
+
+#include "core/geometry/Coordinates.h"
+#include "platform/json/CaseCoding.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr std::string_view caseNames[] = {
+    "image",   "pdf",  "text",  "rectangle", "roundedRectangle",
+    "ellipse", "line", "curve", "compound",  "polygon"};
+static_assert(std::size(caseNames) == std::variant_size_v<DrawingGeometry::variant>);
+
+// The kinds that are nothing but a box and what it holds.
+template <class Kind>
+concept Boxed = requires(Kind kind) {
+    kind.bounds = Rect{};
+};
+
+template <class Geometry>
+auto* storedBounds(Geometry& geometry) {
+    using Box = std::conditional_t<std::is_const_v<Geometry>, const Rect, Rect>;
+    return std::visit(
+        [](auto& kind) -> Box* {
+            if constexpr (Boxed<std::decay_t<decltype(kind)>>)
+                return &kind.bounds;
+            else
+                return nullptr;
+        },
+        geometry);
+}
+
+ClosedCurve closedCurve(const RoundedRectangleGeometry& rectangle) {
+    static const std::vector<UUID> unnamed(8);
+    return rectangle.closedCurve(unnamed);
+}
+
+Rect boundsOf(std::span<const PathVertex> vertices) {
+    Rect box = Rect::null();
+    for (const auto& vertex : vertices) box = box.united(vertex.position);
+    return box.isNull() ? Rect{} : box;
+}
+
+bool polygonIsValid(std::span<const PathVertex> vertices) {
+    if (vertices.size() < 3 || vertices.size() > CurveNode::maximumPerContour) return false;
+    std::vector<UUID> ids;
+    for (const auto& vertex : vertices) {
+        if (!isWithinLimit(vertex.position)) return false;
+        ids.push_back(vertex.id);
+    }
+    return areDistinct(std::move(ids));
+}
+
+// Calls edit(PathVertex&) for every vertex that has an id of its own.
+template <class Edit>
+void editVertices(DrawingGeometry& geometry, Edit edit) {
+    if (auto* line = geometry.as<LineGeometry>()) {
+        edit(line->start), edit(line->end);
+    } else if (auto* curve = geometry.as<ClosedCurve>()) {
+        for (auto& node : curve->nodes.edit()) edit(node.anchor);
+    } else if (auto* compound = geometry.as<CompoundPath>()) {
+        compound->editVertices(edit);
+    } else if (auto* polygon = geometry.as<PolygonGeometry>()) {
+        for (auto& vertex : polygon->vertices.edit()) edit(vertex);
+    }
+}
+
+}  // namespace
+
+Path DrawingGeometry::path() const {
+    struct PathOf {
+        Path operator()(const ReferenceImage& image) const { return Path::rectangle(image.bounds); }
+        Path operator()(const PreservedPDF& page) const { return Path::rectangle(page.bounds); }
+        Path operator()(const RectangleGeometry& rectangle) const {
+            return Path::rectangle(rectangle.bounds);
+        }
+        Path operator()(const EllipseGeometry& ellipse) const {
+            return Path::ellipse(ellipse.bounds);
+        }
+        Path operator()(const RoundedRectangleGeometry& rectangle) const {
+            return closedCurve(rectangle).path();
+        }
+        Path operator()(const NativeText& text) const { return text.path(); }
+        Path operator()(const LineGeometry& line) const { return line.path(); }
+        Path operator()(const ClosedCurve& curve) const { return curve.path(); }
+        Path operator()(const CompoundPath& compound) const {
+            return compound.cachedPaths().painted;
+        }
+        Path operator()(const PolygonGeometry& polygon) const {
+            PathBuilder path;
+            for (const auto& vertex : polygon.vertices)
+                path.isEmpty() ? path.move(vertex.position) : path.line(vertex.position);
+            path.close();
+            return path.build();
+        }
+    };
+    return std::visit(PathOf{}, *this);
+}
+
+Path DrawingGeometry::fillPath() const {
+    if (const auto* compound = as<CompoundPath>()) return compound->cachedPaths().fill;
+    return path();
+}
+
+Rect DrawingGeometry::bounds() const {
+    if (const Rect* stored = storedBounds(*this)) return *stored;
+    if (const auto* line = as<LineGeometry>()) return line->bounds();
+    if (const auto* compound = as<CompoundPath>()) return compound->integralBounds();
+    if (const auto* curve = as<ClosedCurve>()) {
+        const Rect box = curve->path().boundingBox();
+        return box.isNull() ? Rect{} : outwardIntegralRect(box);
+    }
+    return boundsOf(as<PolygonGeometry>()->vertices);
+}
+
+std::vector<PathVertex> DrawingGeometry::vertices() const {
+    if (const auto* line = as<LineGeometry>()) return {line->start, line->end};
+    if (const auto* curve = as<ClosedCurve>()) return curve->vertices();
+    if (const auto* compound = as<CompoundPath>()) return compound->vertices();
+    if (const auto* polygon = as<PolygonGeometry>()) return polygon->vertices.vector();
+    return {};
+}
+
+bool DrawingGeometry::isValid() const {
+    // Files keep the size as it is, and their reader takes no negative one.
+    const auto boxIsValid = [](const Rect& box) {
+        return rectIsValid(box, false) && box.width >= 1 && box.height >= 1;
+    };
+    if (const auto* rectangle = as<RectangleGeometry>()) return boxIsValid(rectangle->bounds);
+    if (const auto* ellipse = as<EllipseGeometry>()) return boxIsValid(ellipse->bounds);
+    if (const auto* polygon = as<PolygonGeometry>()) return polygonIsValid(polygon->vertices);
+    return std::visit(
+        [](const auto& kind) {
+            if constexpr (requires { kind.isValid(); })
+                return kind.isValid();
+            else
+                return false;  // answered above
+        },
+        *this);
+}
+
+bool DrawingGeometry::hasFractionalCoordinates() const {
+    if (is<ClosedCurve>() || is<CompoundPath>()) return false;
+    if (!is<LineGeometry>() && !is<PolygonGeometry>()) return !rectIsValid(bounds(), true);
+    const auto all = vertices();
+    return std::any_of(all.begin(), all.end(), [](const PathVertex& vertex) {
+        return !isWhole(vertex.position) || !isWithinLimit(vertex.position);
+    });
+}
+
+std::optional<double> DrawingGeometry::cornerRadius() const {
+    if (is<RectangleGeometry>()) return 0;
+    if (const auto* rounded = as<RoundedRectangleGeometry>()) return rounded->radius;
+    return std::nullopt;
+}
+
+std::optional<double> DrawingGeometry::maximumCornerRadius() const {
+    if (!cornerRadius()) return std::nullopt;
+    return RoundedRectangleGeometry::maximumRadius(bounds());
+}
+
+DrawingGeometry DrawingGeometry::withCornerRadius(double radius) const {
+    const auto maximum = maximumCornerRadius();
+    if (!maximum) return *this;
+    const double whole = std::min(std::max(std::round(radius), 0.0), *maximum);
+    if (whole >= 1) return RoundedRectangleGeometry{bounds(), whole};
+    return RectangleGeometry{bounds()};
+}
+
+DrawingGeometry DrawingGeometry::fitted(bool wholePixels, const Rect& target) const {
+    if (const auto* curve = as<ClosedCurve>()) return curve->fitted(target);
+    if (const auto* compound = as<CompoundPath>()) return compound->fitted(target);
+
+    DrawingGeometry result = *this;
+    if (is<LineGeometry>() || is<PolygonGeometry>()) {
+        const Rect box = bounds();
+        if (is<PolygonGeometry>() && box.isEmpty()) return *this;
+        editVertices(result, [&](PathVertex& vertex) {
+            vertex.position = remapPoint(vertex.position, box, target);
+            if (wholePixels) vertex.position = rounded(vertex.position);
+        });
+        return result;
+    }
+    *storedBounds(result) = target;
+    return is<RoundedRectangleGeometry>() ? result.withCornerRadius(*cornerRadius()) : result;
+}
+
+DrawingGeometry DrawingGeometry::translated(double dx, double dy) const {
+    DrawingGeometry result = *this;
+    if (Rect* box = storedBounds(result)) *box = box->translated(dx, dy);
+    editVertices(result, [&](PathVertex& vertex) {
+        vertex.position = vertex.position + Point{dx, dy};
+    });
+    return result;
+}
+
+DrawingGeometry DrawingGeometry::withFreshVertexIDs() const {
+    std::unordered_map<UUID, UUID> fresh;
+    for (const auto& vertex : vertices()) fresh.emplace(vertex.id, UUID::random());
+    return fresh.empty() ? *this : replacingVertexIDs(fresh);
+}
+
+DrawingGeometry DrawingGeometry::replacingVertexIDs(
+    const std::unordered_map<UUID, UUID>& ids) const {
+    const auto replace = [&](UUID& id) {
+        if (const auto found = ids.find(id); found != ids.end()) id = found->second;
+    };
+    DrawingGeometry result = *this;
+    editVertices(result, [&](PathVertex& vertex) { replace(vertex.id); });
+    if (auto* compound = result.as<CompoundPath>(); compound && !compound->welds.empty())
+        for (auto& weld : compound->welds.edit()) std::for_each(weld.begin(), weld.end(), replace);
+    return result;
+}
+
+void encode(json::Writer& out, const DrawingGeometry& geometry) {
+    std::visit(
+        [&](const auto& kind) {
+            const auto name = caseNames[geometry.index()];
+            using Kind = std::decay_t<decltype(kind)>;
+            if constexpr (json::Record<Kind>)
+                json::encodeCase(out, name, kind);
+            else if constexpr (Boxed<Kind>)
+                json::encodeCase(out, name, kind.bounds);
+            else
+                json::encodeCase(out, name, kind.vertices);
+        },
+        geometry);
+}
+
+namespace {
+
+template <std::size_t index>
+void decodeKind(const json::Value& payloads, DrawingGeometry& geometry) {
+    auto& kind = geometry.emplace<index>();
+    using Kind = std::decay_t<decltype(kind)>;
+    if constexpr (json::Record<Kind>)
+        json::decodeMember(payloads, "_0", kind);
+    else if constexpr (Boxed<Kind>)
+        json::decodeMember(payloads, "_0", kind.bounds);
+    else
+        json::decodeMember(payloads, "_0", kind.vertices);
+}
+
+}  // namespace
+
+void decode(const json::Value& in, DrawingGeometry& geometry) {
+    constexpr auto decoders = []<std::size_t... index>(std::index_sequence<index...>) {
+        return std::array{&decodeKind<index>...};
+    }
+    (std::make_index_sequence<std::size(caseNames)>());
+
+    const auto found = json::decodeCase(in, caseNames);
+    json::decodeWithin([&] { return caseNames[found.first]; },
+                       [&] { decoders[found.first](found.second, geometry); });
+}
+
+}  // namespace zerafin

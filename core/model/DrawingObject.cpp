@@ -1,0 +1,163 @@
+#include "core/model/DrawingObject.h"
+
+#include "core/geometry/Coordinates.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr std::string_view kinds[] = {"Reference Image",
+                                      "Preserved PDF Page",
+                                      "Text",
+                                      "Rectangle",
+                                      "Rounded Rectangle",
+                                      "Ellipse",
+                                      "Line",
+                                      "Curve",
+                                      "Compound Path",
+                                      "Polygon"};
+static_assert(std::size(kinds) == std::variant_size_v<DrawingGeometry::variant>);
+
+// What the selection box surrounds, under a map from local coordinates.
+Rect selectionOutlineBox(const DrawingObject& object, const AffineTransform& map) {
+    const auto& geometry = object.geometry;
+    if (const auto* compound = geometry.as<CompoundPath>()) return compound->bounds(map);
+    if (!object.supportsPaintEditing() || geometry.is<NativeText>())
+        return map.apply(geometry.bounds());
+    const Path outline = object.localSelectionPath().value_or(geometry.path());
+    return outline.transformed(map).value_or(Path()).boundingBox();
+}
+
+// Takes one rectangle to the other.
+AffineTransform mapping(const Rect& from, const Rect& to) {
+    const Point scale = remapOffset({1, 1}, from, to), origin = remapPoint({}, from, to);
+    return {scale.x, 0, 0, scale.y, origin.x, origin.y};
+}
+
+}  // namespace
+
+std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects& objects) {
+    std::unordered_map<UUID, std::size_t> positions;
+    positions.reserve(objects.size());
+    for (std::size_t i = 0; i < objects.size(); ++i) positions.emplace(objects[i].id, i);
+    return positions;
+}
+
+const ObjectAppearance& defaultAppearance(const DrawingGeometry& geometry) {
+    return geometry.is<LineGeometry>() ? ObjectAppearance::line() : ObjectAppearance::initial();
+}
+
+std::string_view DrawingObject::kind() const {
+    return kinds[geometry.index()];
+}
+
+bool DrawingObject::supportsPaintEditing() const {
+    return !geometry.is<ReferenceImage>() && !geometry.is<PreservedPDF>();
+}
+
+bool DrawingObject::isValid() const {
+    if (!transform.isValid() || !appearance.isValid() || !geometry.isValid()) return false;
+    if (frameBasis && (!frameBasis->isValid() || frameBasis->tx != 0 || frameBasis->ty != 0))
+        return false;
+    // Pictures may be scaled and flipped, never turned.
+    if (geometry.is<ReferenceImage>() && (transform.b != 0 || transform.c != 0)) return false;
+
+    const Rect box = geometry.bounds(), placed = transform.affine().apply(box);
+    if (!isWithinLimit(placed.origin()) || !isWithinLimit({placed.maxX(), placed.maxY()}))
+        return false;
+    if (padding && (!geometry.cornerRadius() || !padding->isValid(box))) return false;
+    return hasValidStrokeStyle();
+}
+
+Path DrawingObject::path() const {
+    const Path local = geometry.path();
+    return transform.isIdentity() ? local : local.transformed(transform.affine()).value_or(local);
+}
+
+Rect DrawingObject::bounds() const {
+    if (transform.isIdentity()) return geometry.bounds();
+    if (const auto* compound = geometry.as<CompoundPath>())
+        return compound->integralBounds(transform.affine());
+    if (const auto* text = geometry.as<NativeText>())
+        return outwardIntegralRect(transform.affine().apply(text->bounds));
+    return outwardIntegralRect(path().boundingBox());
+}
+
+Rect DrawingObject::selectionBounds() const {
+    const Rect box = selectionOutlineBox(*this, transform.affine());
+    return box.isEmpty() ? bounds() : box;
+}
+
+std::optional<DrawingObject::Placement> DrawingObject::placedRectangle() const {
+    const auto radius = geometry.cornerRadius();
+    if (!radius || !transform.isTranslation()) return std::nullopt;
+    return Placement{geometry.bounds().standardized().translated(transform.tx, transform.ty),
+                     *radius};
+}
+
+ObjectTransform DrawingObject::selectionFrameTransform() const {
+    if (!frameBasis) return transform;
+    return ObjectTransform::from(frameBasis->affine().concatenating(transform.affine()));
+}
+
+Rect DrawingObject::localSelectionBounds() const {
+    const auto toFrame = frameBasis ? frameBasis->affine().inverted() : AffineTransform{};
+    const Rect box = selectionOutlineBox(*this, toFrame);
+    return box.isNull() ? geometry.bounds() : box;
+}
+
+Rect DrawingObject::localFrameBounds() const {
+    return frameBasis ? localSelectionBounds() : geometry.bounds();
+}
+
+DrawingObject DrawingObject::settingSelectionBounds(bool wholePixels, const Rect& box) const {
+    DrawingObject result = *this;
+    if (frameBasis) {
+        // The frame takes on the scale, so that its directions and its unit of length stay.
+        const AffineTransform frame = frameBasis->affine(),
+                              resize = mapping(localFrameBounds(), box);
+        result.transform = ObjectTransform::from(
+            frame.inverted().concatenating(resize).concatenating(frame).concatenating(
+                transform.affine()));
+        result.frameBasis = ObjectTransform::from(resize.inverted().concatenating(frame));
+        result.frameBasis->tx = result.frameBasis->ty = 0;
+        return result;
+    }
+    const Point origin = wholePixels ? rounded(box.origin()) : box.origin();
+    const Point rest = transform.affine().applyLinear(box.origin() - origin);
+    result.geometry =
+        geometry.fitted(wholePixels, {origin.x, origin.y, box.extentX(), box.extentY()});
+    result.transform.tx += rest.x;
+    result.transform.ty += rest.y;
+    return result;
+}
+
+std::optional<ResolvedPaddingBox> DrawingObject::resolvedPaddingBox() const {
+    const auto radius = geometry.cornerRadius();
+    const Rect box = geometry.bounds();
+    if (!radius || !padding || !padding->isValid(box)) return std::nullopt;
+    return ResolvedPaddingBox{box, padding->contentBounds(box), *padding, transform, *radius};
+}
+
+DrawingObject DrawingObject::translated(double dx, double dy) const {
+    DrawingObject result = *this;
+    if (transform.isIdentity()) {
+        result.geometry = geometry.translated(dx, dy);
+    } else {
+        result.transform.tx += dx;
+        result.transform.ty += dy;
+    }
+    return result;
+}
+
+DrawingObject DrawingObject::duplicated(double dx, double dy) const {
+    DrawingObject copy = translated(dx, dy);
+    copy.id = UUID::random();
+    copy.geometry = copy.geometry.withFreshVertexIDs();
+    copy.groupPath = {};
+    copy.circularRepeat.reset();
+    copy.concentricOuterID.reset();
+    return copy;
+}
+
+}  // namespace zerafin

@@ -1,0 +1,82 @@
+#include "core/model/ObjectGroups.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "core/document/NativeDocumentError.h"
+#include "core/geometry/Coordinates.h"
+
+namespace zerafin {
+
+void validateGroupPaths(const DrawingObjects& objects, const std::unordered_set<UUID>& usedIDs) {
+    // Nesting is the same everywhere when each group lies directly in the same one, or in none.
+    // That also rules out a group inside itself.
+    std::unordered_map<UUID, std::optional<UUID>> enclosing;
+    for (const auto& object : objects) {
+        const auto& path = object.groupPath;
+        for (std::size_t i = 0; i < path.size(); ++i) {
+            const auto outer = i + 1 < path.size() ? std::optional(path[i + 1]) : std::nullopt;
+            const auto [known, isNew] = enclosing.try_emplace(path[i], outer);
+            if (known->second != outer || (isNew && usedIDs.contains(path[i])))
+                throw NativeDocumentError(NativeDocumentError::invalidContent);
+        }
+    }
+}
+
+DrawingObjects normalizedGroupPaths(const DrawingObjects& objects) {
+    DrawingObjects result = objects;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        const auto& path = objects[i].groupPath;
+        if (path.size() < 2) continue;
+        std::vector<UUID> distinct;
+        for (const auto& group : path)
+            if (std::find(distinct.begin(), distinct.end(), group) == distinct.end())
+                distinct.push_back(group);
+        if (distinct.size() != path.size()) result.edit(i).groupPath = std::move(distinct);
+    }
+    return result;
+}
+
+std::vector<SharedList<UUID>> remapGroupPaths(std::vector<SharedList<UUID>> paths) {
+    std::unordered_map<UUID, UUID> fresh;
+    for (auto& path : paths) {
+        if (path.empty()) continue;
+        for (auto& group : path.edit())
+            group = fresh.try_emplace(group, UUID::random()).first->second;
+    }
+    return paths;
+}
+
+DrawingObjects remapConcentricLinks(const DrawingObjects& objects, Point offset) {
+    std::unordered_map<UUID, UUID> fresh;
+    std::vector<SharedList<UUID>> groupPaths;
+    for (const auto& object : objects) {
+        fresh.emplace(object.id, UUID::random());
+        groupPaths.push_back(object.groupPath);
+    }
+    groupPaths = remapGroupPaths(std::move(groupPaths));
+
+    DrawingObjects copies;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        DrawingObject copy = objects[i];
+        if (isWhole(offset)) {
+            if (offset != Point{}) copy = copy.translated(offset.x, offset.y);
+        } else {
+            copy.transform.tx += offset.x;
+            copy.transform.ty += offset.y;
+        }
+        copy.id = fresh.at(copy.id);
+        copy.geometry = copy.geometry.withFreshVertexIDs();
+        copy.groupPath = std::move(groupPaths[i]);
+        copy.circularRepeat.reset();
+        if (copy.concentricOuterID) {
+            const auto parent = fresh.find(*copy.concentricOuterID);
+            copy.concentricOuterID =
+                parent == fresh.end() ? std::nullopt : std::optional(parent->second);
+        }
+        copies.push_back(std::move(copy));
+    }
+    return copies;
+}
+
+}  // namespace zerafin
