@@ -19,17 +19,20 @@ class ContentStream {
     // on.
     ContentStream(Data content, PDFObject resources, const ContentStream* enclosing = nullptr);
 
-    // All content of a page as one, cut at the maximum. Nothing when some of it can't be decoded; a
-    // page without content is blank.
-    static std::optional<ContentStream> ofPage(const PDFPage&, std::size_t maximum);
+    // All content of a page as one. Parts that can't be decoded and what lies beyond the maximum
+    // are missing; a scan of the rest is not complete.
+    static ContentStream ofPage(const PDFPage&, std::size_t maximum);
 
     const Data& data() const { return content; }
     PDFObject resource(std::string_view category, std::string_view name) const;
 
   private:
+    friend class ContentScanner;
+
     Data content;
     PDFObject resources;
     const ContentStream* enclosing;
+    bool isWhole = true;
 };
 
 // Reads content operator by operator:
@@ -47,7 +50,7 @@ class ContentScanner {
     // An inline image arrives as BI and ID; its pixels are passed over, and EI follows.
     std::optional<std::string_view> next();
 
-    // The end was reached, and no string, array or dictionary was open there.
+    // All content was there and was read to its end, and nothing was left open there.
     bool isComplete() const;
 
     // Operands are taken from the last to the first. One of another type is taken too, but gives
@@ -61,6 +64,9 @@ class ContentScanner {
     const ContentStream& content() const { return stream; }
 
   private:
+    void skipImageData();
+    std::string_view pop();
+
     const ContentStream& stream;
     std::string_view text;
     std::size_t position = 0;
