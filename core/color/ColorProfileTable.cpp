@@ -7,7 +7,8 @@
 
 namespace zerafin {
 
-ColorProfileTable::ColorProfileTable(std::span<const SourceColor> colors, std::span<const Data> additionalProfiles) {
+ColorProfileTable::ColorProfileTable(std::span<const SourceColor> colors,
+                                     std::span<const Data> additionalProfiles) {
     const auto add = [&](const Data& profile) {
         const auto [entry, isNew] = ids.try_emplace(profile);
         if (!isNew) return;

@@ -17,12 +17,14 @@ class ColorProfileTable {
 
     ColorProfileTable() = default;
     // For writing. More than maximumCount profiles are the caller's to refuse.
-    ColorProfileTable(std::span<const SourceColor> colors, std::span<const Data> additionalProfiles = {});
+    ColorProfileTable(std::span<const SourceColor> colors,
+                      std::span<const Data> additionalProfiles = {});
     // For reading: the member "colorProfiles" of a whole document. Throws
     // NativeDocumentError::invalidContent for a profile that can't be used.
     static ColorProfileTable fromDocument(const json::Value& document);
 
-    const std::map<std::string, Data>& profiles() const { return byID; }  // written as "colorProfiles"
+    // What the document stores as "colorProfiles".
+    const std::map<std::string, Data>& profiles() const { return byID; }
     const Data* profile(const std::string& id) const;
     const std::string* id(const Data& profile) const;  // only in a table for writing
 

@@ -29,14 +29,16 @@ constexpr ColorMatrix xyzFromLMS = {{
 }};
 
 bool isInGamut(const ColorVector& rgb) {
-    return std::all_of(rgb.begin(), rgb.end(), [](double v) { return v >= -1e-7 && v <= 1.0000001; });
+    return std::all_of(rgb.begin(), rgb.end(),
+                       [](double v) { return v >= -1e-7 && v <= 1.0000001; });
 }
 
 }  // namespace
 
 OKLabColor OKLabColor::fromXYZD65(const ColorVector& xyz) {
     const ColorVector lms = lmsFromXYZ * xyz;
-    const ColorVector lab = labFromLMS * ColorVector{std::cbrt(lms[0]), std::cbrt(lms[1]), std::cbrt(lms[2])};
+    const ColorVector lab =
+        labFromLMS * ColorVector{std::cbrt(lms[0]), std::cbrt(lms[1]), std::cbrt(lms[2])};
     return {lab[0], lab[1], lab[2]};
 }
 
@@ -51,14 +53,18 @@ double OKLabColor::hue() const {
     return std::fmod(std::atan2(b, a) * 180 / std::numbers::pi + 360, 360);
 }
 
-std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space target, double alpha) const {
-    if (target != SourceColor::Space::sRGB && target != SourceColor::Space::displayP3) return std::nullopt;
+std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space target,
+                                                        double alpha) const {
+    if (target != SourceColor::Space::sRGB && target != SourceColor::Space::displayP3)
+        return std::nullopt;
     if (!(alpha >= 0 && alpha <= 1)) return std::nullopt;
     if (!std::isfinite(lightness) || !std::isfinite(a) || !std::isfinite(b)) return std::nullopt;
 
     const ColorMatrix& fromXYZ =
         target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
-    const auto encoded = [&](const OKLabColor& color) { return encodedFromLinear(fromXYZ * color.xyzD65()); };
+    const auto encoded = [&](const OKLabColor& color) {
+        return encodedFromLinear(fromXYZ * color.xyzD65());
+    };
 
     ColorVector rgb = encoded(*this);
     const bool reducesChroma = !isInGamut(rgb);

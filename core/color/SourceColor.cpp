@@ -40,7 +40,17 @@ constexpr SpaceFacts facts[] = {
     {"OKLCH · D65", {"L", "C", "H"}, {{{0, 1}, {0, 4}, {-1e12, 1e12}}}},
 };
 
-const SpaceFacts& factsOf(Space space) { return facts[static_cast<std::size_t>(space)]; }
+constexpr std::pair<Space, const ColorSpace& (*)()> namedSpaces[] = {
+    {Space::sRGB, ColorSpace::sRGB},
+    {Space::displayP3, ColorSpace::displayP3},
+    {Space::extendedSRGB, ColorSpace::extendedSRGB},
+    {Space::linearSRGB, ColorSpace::extendedLinearSRGB},
+    {Space::gray, ColorSpace::genericGray},
+};
+
+const SpaceFacts& factsOf(Space space) {
+    return facts[static_cast<std::size_t>(space)];
+}
 
 bool hasSoundNumbers(const SourceColor& color) {
     if (color.previewEncoding && color.space != Space::iccCMYK) return false;
@@ -53,10 +63,14 @@ bool hasSoundNumbers(const SourceColor& color) {
 }
 
 ColorModel modelOf(Space iccSpace) {
-    return iccSpace == Space::iccRGB ? ColorModel::rgb : iccSpace == Space::iccGray ? ColorModel::gray : ColorModel::cmyk;
+    return iccSpace == Space::iccRGB    ? ColorModel::rgb
+           : iccSpace == Space::iccGray ? ColorModel::gray
+                                        : ColorModel::cmyk;
 }
 
-ColorVector firstThree(const SourceColor::Components& c) { return {c[0], c[1], c[2]}; }
+ColorVector firstThree(const SourceColor::Components& c) {
+    return {c[0], c[1], c[2]};
+}
 
 // Of a valid colour.
 ColorVector xyzD65(const SourceColor& color) {
@@ -76,7 +90,8 @@ ColorVector xyzD65(const SourceColor& color) {
             return OKLabColor{c[0], c[1] * std::cos(hue), c[1] * std::sin(hue)}.xyzD65();
         }
         default: {
-            const auto linear = color.platformColor()->converted(ColorSpace::extendedLinearSRGB()).components;
+            const auto linear =
+                color.platformColor()->converted(ColorSpace::extendedLinearSRGB()).components;
             return xyzFromLinearSRGB * ColorVector{linear[0], linear[1], linear[2]};
         }
     }
@@ -99,7 +114,8 @@ std::optional<SourceColor> perceptualColor(const ColorVector& xyz, Space target,
     // Rounding may carry white and black a little over the edge.
     const auto& range = factsOf(target).ranges[0];
     double& lightness = color.components[0];
-    if (lightness >= range.lower - 1e-5 && lightness <= range.upper + 1e-5) lightness = range.clamp(lightness);
+    if (lightness >= range.lower - 1e-5 && lightness <= range.upper + 1e-5)
+        lightness = range.clamp(lightness);
     return ifValid(color);
 }
 
@@ -107,7 +123,9 @@ std::optional<SourceColor> perceptualColor(const ColorVector& xyz, Space target,
 
 constinit const SourceColor SourceColor::legacyInk = {.components = {0.12, 0.13, 0.16}};
 
-std::string_view title(Space space) { return factsOf(space).title; }
+std::string_view title(Space space) {
+    return factsOf(space).title;
+}
 
 std::span<const std::string_view> labels(Space space) {
     const auto& all = factsOf(space).labels;
@@ -117,16 +135,26 @@ std::span<const std::string_view> labels(Space space) {
 std::string_view componentHint(Space space) {
     switch (space) {
         case Space::extendedSRGB:
-        case Space::linearSRGB: return "Source components −65504…65504; alpha 0…1.";
-        case Space::lab: return "D50 · L 0…100; a/b −1000…1000.";
-        case Space::oklch: return "D65 · L 0…1; C 0…4; H degrees ±1e12 (wraps for preview).";
-        default: return "Source components 0…1 (CMYK: 1 = 100%).";
+        case Space::linearSRGB:
+            return "Source components −65504…65504; alpha 0…1.";
+        case Space::lab:
+            return "D50 · L 0…100; a/b −1000…1000.";
+        case Space::oklch:
+            return "D65 · L 0…1; C 0…4; H degrees ±1e12 (wraps for preview).";
+        default:
+            return "Source components 0…1 (CMYK: 1 = 100%).";
     }
 }
 
-bool isExtended(Space space) { return space == Space::extendedSRGB || space == Space::linearSRGB; }
-bool isPerceptual(Space space) { return space == Space::lab || space == Space::oklch; }
-bool usesICC(Space space) { return space == Space::iccRGB || space == Space::iccGray || space == Space::iccCMYK; }
+bool isExtended(Space space) {
+    return space == Space::extendedSRGB || space == Space::linearSRGB;
+}
+bool isPerceptual(Space space) {
+    return space == Space::lab || space == Space::oklch;
+}
+bool usesICC(Space space) {
+    return space == Space::iccRGB || space == Space::iccGray || space == Space::iccCMYK;
+}
 
 std::optional<SourceColor> SourceColor::fromHex(std::string_view text) {
     text = trimmed(text);
@@ -146,29 +174,34 @@ std::optional<SourceColor> SourceColor::fromHex(std::string_view text) {
 std::optional<SourceColor> SourceColor::from(const Color& platformColor) {
     const ColorSpace& source = platformColor.space;
     SourceColor color{.alpha = platformColor.alpha};
-    if (source == ColorSpace::sRGB()) color.space = Space::sRGB;
-    else if (source == ColorSpace::displayP3()) color.space = Space::displayP3;
-    else if (source == ColorSpace::extendedSRGB()) color.space = Space::extendedSRGB;
-    else if (source == ColorSpace::extendedLinearSRGB()) color.space = Space::linearSRGB;
-    else if (source == ColorSpace::genericGray()) color.space = Space::gray;
-    else if (!source.isICC()) return std::nullopt;
-    else {
-        color.space = source.model() == ColorModel::gray ? Space::iccGray
-                      : source.model() == ColorModel::rgb ? Space::iccRGB : Space::iccCMYK;
+    if (source.isICC()) {
+        color.space = source.model() == ColorModel::gray  ? Space::iccGray
+                      : source.model() == ColorModel::rgb ? Space::iccRGB
+                                                          : Space::iccCMYK;
         color.iccProfile = source.iccProfile();
+    } else {
+        const auto named =
+            std::find_if(std::begin(namedSpaces), std::end(namedSpaces),
+                         [&](const auto& entry) { return entry.second() == source; });
+        if (named == std::end(namedSpaces)) return std::nullopt;
+        color.space = named->first;
     }
-    color.components = Components(std::span(platformColor.components).first(source.componentCount()));
+    color.components =
+        Components(std::span(platformColor.components).first(source.componentCount()));
     return ifValid(color);
 }
 
-bool SourceColor::isValid() const { return hasSoundNumbers(*this) && colorSpace(); }
+bool SourceColor::isValid() const {
+    return hasSoundNumbers(*this) && colorSpace();
+}
 
 std::string SourceColor::hex() const {
     if (space != Space::sRGB || !isValid()) return {};
     std::string text = "#";
     const auto append = [&](double value) {
         char digits[3];
-        std::snprintf(digits, sizeof digits, "%02X", static_cast<unsigned>(std::lround(value * 255)));
+        std::snprintf(digits, sizeof digits, "%02X",
+                      static_cast<unsigned>(std::lround(value * 255)));
         text += digits;
     };
     for (const double component : components) append(component);
@@ -183,13 +216,9 @@ std::optional<ColorSpace> SourceColor::colorSpace() const {
         return entry->space;
     }
     if (iccProfile) return std::nullopt;
-    switch (space) {
-        case Space::sRGB: return ColorSpace::sRGB();
-        case Space::displayP3: return ColorSpace::displayP3();
-        case Space::extendedSRGB: return ColorSpace::extendedSRGB();
-        case Space::gray: return ColorSpace::genericGray();
-        default: return ColorSpace::extendedLinearSRGB();
-    }
+    for (const auto& [named, platformSpace] : namedSpaces)
+        if (named == space) return platformSpace();
+    return ColorSpace::extendedLinearSRGB();  // where Lab and OKLCH are converted to
 }
 
 std::optional<Color> SourceColor::platformColor() const {
@@ -212,9 +241,12 @@ std::optional<std::string> SourceColor::profileName() const {
     return source->name();
 }
 
-const Data& SourceColor::defaultCMYKProfile() { return ColorSpace::genericCMYK().iccProfile(); }
+const Data& SourceColor::defaultCMYKProfile() {
+    return ColorSpace::genericCMYK().iccProfile();
+}
 
-std::optional<SourceColor> SourceColor::converted(Space target, const std::optional<Data>& profile) const {
+std::optional<SourceColor> SourceColor::converted(Space target,
+                                                  const std::optional<Data>& profile) const {
     if (!isValid()) return std::nullopt;
     if (target == space && profile == iccProfile) return *this;
     if (profile && !usesICC(target)) return std::nullopt;
@@ -223,7 +255,9 @@ std::optional<SourceColor> SourceColor::converted(Space target, const std::optio
     if (previewEncoding && isScreen) {
         const auto preview = groupPreviewColor(target);
         if (!preview) return std::nullopt;
-        return SourceColor{.space = target, .components = Components(std::span(preview->components).first(3)), .alpha = alpha};
+        return SourceColor{.space = target,
+                           .components = Components(std::span(preview->components).first(3)),
+                           .alpha = alpha};
     }
     if (isPerceptual(target)) return perceptualColor(xyzD65(*this), target, alpha);
     if (isPerceptual(space) && isScreen) {
@@ -236,7 +270,8 @@ std::optional<SourceColor> SourceColor::converted(Space target, const std::optio
     const auto targetSpace = result.colorSpace();
     if (!targetSpace || !targetSpace->isDestination()) return std::nullopt;
     const Color matched = platformColor()->converted(*targetSpace);
-    result.components = Components(std::span(matched.components).first(targetSpace->componentCount()));
+    result.components =
+        Components(std::span(matched.components).first(targetSpace->componentCount()));
     return ifValid(result);
 }
 
@@ -259,7 +294,8 @@ std::optional<Color> SourceColor::groupPreviewColor(Space target) const {
     if (!hasSoundNumbers(*this) || space != Space::iccCMYK || !iccProfile) return std::nullopt;
     const auto entry = ICCProfile::entry(*iccProfile);
     if (!entry || !entry->space || entry->space->model() != ColorModel::cmyk) return std::nullopt;
-    const ColorSpace& screen = target == Space::displayP3 ? ColorSpace::displayP3() : ColorSpace::sRGB();
+    const ColorSpace& screen =
+        target == Space::displayP3 ? ColorSpace::displayP3() : ColorSpace::sRGB();
     return entry->groupColors.convertedColor(components, *entry->space, screen, alpha);
 }
 
@@ -277,7 +313,8 @@ std::optional<GamutMappedColor> SourceColor::gamutMapped(Space target) const {
     return lab ? lab->gamutMapped(target, alpha) : std::nullopt;
 }
 
-std::optional<SourceColor> SourceColor::interpolated(const SourceColor& other, double fraction) const {
+std::optional<SourceColor> SourceColor::interpolated(const SourceColor& other,
+                                                     double fraction) const {
     if (!unit.contains(fraction)) return std::nullopt;
     const auto from = okLab(), to = other.okLab();
     if (!from || !to) return std::nullopt;
@@ -287,9 +324,12 @@ std::optional<SourceColor> SourceColor::interpolated(const SourceColor& other, d
     const double mixedAlpha = (1 - fraction) * alpha + fraction * other.alpha;
     const double weight = mixedAlpha > 0 ? fraction * other.alpha / mixedAlpha : fraction;
     const auto mix = [&](double a, double b) { return a + (b - a) * weight; };
-    const OKLabColor mixed{mix(from->lightness, to->lightness), mix(from->a, to->a), mix(from->b, to->b)};
+    const OKLabColor mixed{mix(from->lightness, to->lightness), mix(from->a, to->a),
+                           mix(from->b, to->b)};
     const ColorVector linear = linearSRGBFromXYZ * mixed.xyzD65();
-    return ifValid({.space = Space::linearSRGB, .components = {linear[0], linear[1], linear[2]}, .alpha = mixedAlpha});
+    return ifValid({.space = Space::linearSRGB,
+                    .components = {linear[0], linear[1], linear[2]},
+                    .alpha = mixedAlpha});
 }
 
 }  // namespace zerafin

@@ -22,11 +22,20 @@ struct OKLabColor;
 
 // A colour in the space it came from. It is converted only where it is shown, exported or compared.
 //
-// Any values can be held; isValid() tells whether they are a colour. Operations on one that isn't give
-// nothing.
+// Any values can be held; isValid() tells whether they are a colour. Operations on one that isn't
+// give nothing.
 struct SourceColor {
     enum class Space : std::uint8_t {
-        sRGB, displayP3, extendedSRGB, linearSRGB, gray, iccRGB, iccGray, iccCMYK, lab, oklch,
+        sRGB,
+        displayP3,
+        extendedSRGB,
+        linearSRGB,
+        gray,
+        iccRGB,
+        iccGray,
+        iccCMYK,
+        lab,
+        oklch,
     };
 
     // How a colour is shown in sRGB and Display P3, where that isn't plain conversion.
@@ -39,8 +48,12 @@ struct SourceColor {
     class Components {
       public:
         constexpr Components() = default;
-        constexpr Components(std::initializer_list<double> list) { assign(list.begin(), list.size()); }
-        constexpr explicit Components(std::span<const double> list) { assign(list.data(), list.size()); }
+        constexpr Components(std::initializer_list<double> list) {
+            assign(list.begin(), list.size());
+        }
+        constexpr explicit Components(std::span<const double> list) {
+            assign(list.data(), list.size());
+        }
 
         constexpr std::size_t size() const { return count; }
         constexpr bool empty() const { return count == 0; }
@@ -90,11 +103,13 @@ struct SourceColor {
 
     // The raw components whatever the space; gray answers all three.
     double red() const { return components.empty() ? 0 : components[0]; }
-    double green() const { return components.size() == 1 ? components[0] : components.size() > 1 ? components[1] : 0; }
+    double green() const {
+        return components.size() == 1 ? components[0] : components.size() > 1 ? components[1] : 0;
+    }
     double blue() const { return components.size() > 2 ? components[2] : red(); }
 
-    // The colour for drawing and matching, unclamped; absent exactly when this one is invalid. Lab and
-    // OKLCH become extended linear sRGB.
+    // The colour for drawing and matching, unclamped; absent exactly when this one is invalid. Lab
+    // and OKLCH become extended linear sRGB.
     std::optional<Color> platformColor() const;
     std::optional<ColorSpace> colorSpace() const;
     std::optional<std::string> profileName() const;
@@ -103,7 +118,8 @@ struct SourceColor {
 
     // An ICC target needs a profile, no other takes one. Lab and OKLCH enter sRGB and Display P3 by
     // reducing chroma, everything else by clamping.
-    std::optional<SourceColor> converted(Space target, const std::optional<Data>& profile = {}) const;
+    std::optional<SourceColor> converted(Space target,
+                                         const std::optional<Data>& profile = {}) const;
     bool outsideSRGB() const;
 
     // What to show on a screen of the target space, sRGB or Display P3.
@@ -133,12 +149,17 @@ inline constexpr std::pair<SourceColor::Space, std::string_view> sourceColorSpac
     {SourceColor::Space::lab, "lab-d50"},
     {SourceColor::Space::oklch, "oklch-d65"},
 };
-constexpr const auto& enumTexts(SourceColor::Space) { return sourceColorSpaceTexts; }
+constexpr const auto& enumTexts(SourceColor::Space) {
+    return sourceColorSpaceTexts;
+}
 
-inline constexpr std::pair<SourceColor::PreviewEncoding, std::string_view> previewEncodingTexts[] = {
-    {SourceColor::PreviewEncoding::pdfCMYKGroup, "pdf-cmyk-group"},
+inline constexpr std::pair<SourceColor::PreviewEncoding, std::string_view> previewEncodingTexts[] =
+    {
+        {SourceColor::PreviewEncoding::pdfCMYKGroup, "pdf-cmyk-group"},
 };
-constexpr const auto& enumTexts(SourceColor::PreviewEncoding) { return previewEncodingTexts; }
+constexpr const auto& enumTexts(SourceColor::PreviewEncoding) {
+    return previewEncodingTexts;
+}
 
 std::string_view title(SourceColor::Space);
 std::span<const std::string_view> labels(SourceColor::Space);  // one for each component
@@ -152,8 +173,8 @@ struct AllowsPreviewEncoding {
     bool value;
 };
 
-// Profiles are written as identifiers when the context holds a ColorProfileTable, and in full when it
-// doesn't. Throw NativeDocumentError::invalidContent for what is no colour.
+// Profiles are written as identifiers when the context holds a ColorProfileTable, and in full when
+// it doesn't. Throw NativeDocumentError::invalidContent for what is no colour.
 void encode(json::Writer&, const SourceColor&);
 void decode(const json::Value&, SourceColor&);
 

@@ -64,10 +64,13 @@ void decode(const json::Value& in, SourceColor& color) {
         require(usesICC(color.space) ? hasID != hasProfile : !hasID && !hasProfile);
         color.components = {};
         const json::Value components = in.member("components");
-        json::decodeWithin([] { return "components"; }, [&] {
-            components.forEachElement(
-                [&](std::size_t, const json::Value& number) { color.components.push_back(number.asDouble()); });
-        });
+        json::decodeWithin(
+            [] { return "components"; },
+            [&] {
+                components.forEachElement([&](std::size_t, const json::Value& number) {
+                    color.components.push_back(number.asDouble());
+                });
+            });
 
         const auto* table = in.context().find<ColorProfileTable>();
         if (hasID) {
@@ -84,7 +87,8 @@ void decode(const json::Value& in, SourceColor& color) {
 
     const auto space = color.isValid() ? color.colorSpace() : std::nullopt;
     require(space.has_value());
-    if (color.iccProfile) color.iccProfile = space->iccProfile();  // the same bytes, held once for all colours
+    if (color.iccProfile)
+        color.iccProfile = space->iccProfile();  // the same bytes, held once for all colours
 }
 
 }  // namespace zerafin

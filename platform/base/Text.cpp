@@ -72,6 +72,14 @@ std::string_view firstCharacters(std::string_view text, std::size_t count) {
     return text.substr(0, end);
 }
 
+std::string_view charactersWithin(std::string_view text, std::size_t maximumBytes) {
+    if (text.size() <= maximumBytes) return text;
+    if (countsByBytes(text)) return text.substr(0, maximumBytes);
+    std::size_t end = 0;
+    visitClusters(text, [&](std::size_t at) { return at <= maximumBytes && (end = at, true); });
+    return text.substr(0, end);
+}
+
 std::size_t utf16Length(std::string_view text) {
     std::size_t units = 0;
     for (const char c : text) {
@@ -101,13 +109,20 @@ std::string_view trimmed(std::string_view text) {
 }
 
 bool containsControlCharacters(std::string_view text) {
+    return removingControlCharacters(text).size() < text.size();
+}
+
+std::string removingControlCharacters(std::string_view text) {
+    std::string result;
     const auto length = static_cast<std::int64_t>(text.size());
     for (std::int64_t i = 0; i < length;) {
+        const auto start = i;
         UChar32 c;
         U8_NEXT(text.data(), i, length, c);
-        if (c >= 0 && (U_GET_GC_MASK(c) & (U_GC_CC_MASK | U_GC_CF_MASK))) return true;
+        const bool isControl = c >= 0 && (U_GET_GC_MASK(c) & (U_GC_CC_MASK | U_GC_CF_MASK));
+        if (!isControl) result.append(text.substr(start, i - start));
     }
-    return false;
+    return result;
 }
 
 std::string asciiLowercased(std::string_view text) {

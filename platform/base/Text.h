@@ -12,6 +12,8 @@ std::string repairedUTF8(std::string_view);
 
 std::size_t characterCount(std::string_view);
 std::string_view firstCharacters(std::string_view, std::size_t count);
+// As many whole characters from the front as fit into a number of bytes.
+std::string_view charactersWithin(std::string_view, std::size_t maximumBytes);
 std::size_t utf16Length(std::string_view);
 
 // Without white space and line breaks (the tabulator among them) at both ends.
@@ -19,6 +21,7 @@ std::string_view trimmed(std::string_view);
 
 // General categories Cc and Cf.
 bool containsControlCharacters(std::string_view);
+std::string removingControlCharacters(std::string_view);
 
 std::string asciiLowercased(std::string_view);
 

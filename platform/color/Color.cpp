@@ -7,33 +7,40 @@
 namespace zerafin {
 
 namespace embedded {
-extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayProfile, genericCMYKProfile;
+extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayProfile,
+    genericCMYKProfile;
 }
 
-ColorSpace::ColorSpace(Storage values) : storage(std::make_shared<const Storage>(std::move(values))) {}
+ColorSpace::ColorSpace(Storage values)
+    : storage(std::make_shared<const Storage>(std::move(values))) {}
 
 const ColorSpace& ColorSpace::sRGB() {
-    static const ColorSpace space(Storage{Storage::sRGB, ColorModel::rgb, "sRGB", Data(embedded::srgbProfile)});
+    static const ColorSpace space(
+        Storage{Storage::sRGB, ColorModel::rgb, "sRGB", Data(embedded::srgbProfile)});
     return space;
 }
 
 const ColorSpace& ColorSpace::displayP3() {
-    static const ColorSpace space(Storage{Storage::displayP3, ColorModel::rgb, "Display P3", Data(embedded::displayP3Profile)});
+    static const ColorSpace space(Storage{Storage::displayP3, ColorModel::rgb, "Display P3",
+                                          Data(embedded::displayP3Profile)});
     return space;
 }
 
 const ColorSpace& ColorSpace::extendedSRGB() {
-    static const ColorSpace space(Storage{Storage::extendedSRGB, ColorModel::rgb, "Extended sRGB", Data()});
+    static const ColorSpace space(
+        Storage{Storage::extendedSRGB, ColorModel::rgb, "Extended sRGB", Data()});
     return space;
 }
 
 const ColorSpace& ColorSpace::extendedLinearSRGB() {
-    static const ColorSpace space(Storage{Storage::extendedLinearSRGB, ColorModel::rgb, "Linear sRGB (extended)", Data()});
+    static const ColorSpace space(
+        Storage{Storage::extendedLinearSRGB, ColorModel::rgb, "Linear sRGB (extended)", Data()});
     return space;
 }
 
 const ColorSpace& ColorSpace::genericGray() {
-    static const ColorSpace space(Storage{Storage::gray, ColorModel::gray, "Gray, gamma 2.2", Data(embedded::grayProfile)});
+    static const ColorSpace space(
+        Storage{Storage::gray, ColorModel::gray, "Gray, gamma 2.2", Data(embedded::grayProfile)});
     return space;
 }
 
@@ -60,20 +67,33 @@ std::optional<ColorSpace> ColorSpace::icc(const Data& profile) {
     return ColorSpace(Storage{Storage::icc, *model, name, profile, std::move(engine)});
 }
 
-ColorModel ColorSpace::model() const { return storage->model; }
+ColorModel ColorSpace::model() const {
+    return storage->model;
+}
 
 int ColorSpace::componentCount() const {
     switch (storage->model) {
-        case ColorModel::gray: return 1;
-        case ColorModel::cmyk: return 4;
-        default: return 3;
+        case ColorModel::gray:
+            return 1;
+        case ColorModel::cmyk:
+            return 4;
+        default:
+            return 3;
     }
 }
 
-const std::string& ColorSpace::name() const { return storage->name; }
-const Data& ColorSpace::iccProfile() const { return storage->profile; }
-bool ColorSpace::isICC() const { return storage->kind == Storage::icc; }
-bool ColorSpace::isDestination() const { return !storage->engine || storage->engine->isDestination(); }
+const std::string& ColorSpace::name() const {
+    return storage->name;
+}
+const Data& ColorSpace::iccProfile() const {
+    return storage->profile;
+}
+bool ColorSpace::isICC() const {
+    return storage->kind == Storage::icc;
+}
+bool ColorSpace::isDestination() const {
+    return !storage->engine || storage->engine->isDestination();
+}
 
 bool ColorSpace::operator==(const ColorSpace& other) const {
     return storage == other.storage ||

@@ -25,8 +25,8 @@ class ColorSpace {
     static const ColorSpace& extendedLinearSRGB();
     static const ColorSpace& genericGray();
     static const ColorSpace& lab();
-    // Nothing for bytes that are no usable gray, RGB or CMYK profile. They are checked before the ICC
-    // engine sees them.
+    // Nothing for bytes that are no usable gray, RGB or CMYK profile. They are checked before the
+    // ICC engine sees them.
     static std::optional<ColorSpace> icc(const Data& profile);
     // The profile for CMYK numbers that come without one: the same bytes in every run.
     static const ColorSpace& genericCMYK();
@@ -34,10 +34,12 @@ class ColorSpace {
     ColorModel model() const;
     int componentCount() const;  // without alpha: 1, 3 or 4
     const std::string& name() const;
-    // The bytes of an ICC space; those of an equivalent profile for sRGB, Display P3 and gray; else none.
+    // The bytes of an ICC space; those of an equivalent profile for sRGB, Display P3 and gray; else
+    // none.
     const Data& iccProfile() const;
     bool isICC() const;
-    // Some profiles, mostly of scanners, only lead out of their space. Nothing can be converted into it.
+    // Some profiles, mostly of scanners, only lead out of their space. Nothing can be converted
+    // into it.
     bool isDestination() const;
 
     bool operator==(const ColorSpace&) const;
@@ -56,8 +58,8 @@ struct Color {
     double alpha = 1;
 
     Color withAlpha(double) const;
-    // Relative colorimetric, without black-point compensation. Extended targets stay unclamped. Throws
-    // std::runtime_error for a space that is no destination.
+    // Relative colorimetric, without black-point compensation. Extended targets stay unclamped.
+    // Throws std::runtime_error for a space that is no destination.
     Color converted(const ColorSpace&) const;
     bool operator==(const Color&) const = default;
 };
@@ -73,7 +75,8 @@ class ColorConversion {
     void convert(std::span<const double> from, std::span<double> to, std::size_t count) const;
     void convert(std::span<const float> from, std::span<float> to, std::size_t count) const;
     // 8-bit components, 255 for 1.
-    void convert(std::span<const std::uint8_t> from, std::span<std::uint8_t> to, std::size_t count) const;
+    void convert(std::span<const std::uint8_t> from, std::span<std::uint8_t> to,
+                 std::size_t count) const;
 
   private:
     template <class T>

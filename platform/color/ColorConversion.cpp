@@ -51,11 +51,13 @@ void toLinearSRGB(const Space& space, const T* from, T* rgb, std::size_t count) 
             std::copy_n(from, 3 * count, rgb);
             break;
         case Space::gray:
-            for (std::size_t i = 0; i < count; ++i) std::fill_n(rgb + 3 * i, 3, power(from[i], 2.2));
+            for (std::size_t i = 0; i < count; ++i)
+                std::fill_n(rgb + 3 * i, 3, power(from[i], 2.2));
             break;
         case Space::lab:
             for (std::size_t i = 0; i < 3 * count; i += 3) {
-                const ColorVector linear = linearSRGBFromXYZ * xyzFromLab({from[i], from[i + 1], from[i + 2]});
+                const ColorVector linear =
+                    linearSRGBFromXYZ * xyzFromLab({from[i], from[i + 1], from[i + 2]});
                 for (int c = 0; c < 3; ++c) rgb[i + c] = static_cast<T>(linear[c]);
             }
             break;
@@ -93,13 +95,15 @@ void fromLinearSRGB(const Space& space, const T* rgb, T* to, std::size_t count) 
         case Space::gray:
             for (std::size_t i = 0; i < count; ++i, rgb += 3) {
                 const auto& luminance = xyzFromLinearSRGB[1];
-                const T light = luminance[0] * rgb[0] + luminance[1] * rgb[1] + luminance[2] * rgb[2];
+                const T light =
+                    luminance[0] * rgb[0] + luminance[1] * rgb[1] + luminance[2] * rgb[2];
                 to[i] = clamped(power(light, 1 / 2.2));
             }
             break;
         case Space::lab:
             for (std::size_t i = 0; i < 3 * count; i += 3) {
-                const ColorVector lab = labFromXYZ(xyzFromLinearSRGB * ColorVector{rgb[i], rgb[i + 1], rgb[i + 2]});
+                const ColorVector lab =
+                    labFromXYZ(xyzFromLinearSRGB * ColorVector{rgb[i], rgb[i + 1], rgb[i + 2]});
                 for (int c = 0; c < 3; ++c) to[i + c] = static_cast<T>(lab[c]);
             }
             break;
@@ -122,13 +126,16 @@ void fromLinearSRGB(const Space& space, const T* rgb, T* to, std::size_t count) 
 
 }  // namespace
 
-ColorConversion::ColorConversion(const ColorSpace& from, const ColorSpace& to) : from(from), to(to) {
+ColorConversion::ColorConversion(const ColorSpace& from, const ColorSpace& to)
+    : from(from), to(to) {
     if (!isIdentity() && !to.isDestination())
-        throw std::runtime_error("Colours can't be converted into the profile \"" + to.name() + "\".");
+        throw std::runtime_error("Colours can't be converted into the profile \"" + to.name() +
+                                 "\".");
 }
 
 bool ColorConversion::isIdentity() const {
-    return from == to || (from.storage->kind == Space::sRGB && to.storage->kind == Space::extendedSRGB);
+    return from == to ||
+           (from.storage->kind == Space::sRGB && to.storage->kind == Space::extendedSRGB);
 }
 
 template <class T>
@@ -139,18 +146,21 @@ void ColorConversion::convertNumbers(const T* source, T* target, std::size_t cou
         return;
     }
     T rgb[3 * blockSize];
-    for (std::size_t block; count > 0; count -= block, source += fromCount * block, target += toCount * block) {
+    for (std::size_t block; count > 0;
+         count -= block, source += fromCount * block, target += toCount * block) {
         block = std::min(count, blockSize);
         toLinearSRGB(*from.storage, source, rgb, block);
         fromLinearSRGB(*to.storage, rgb, target, block);
     }
 }
 
-void ColorConversion::convert(std::span<const double> source, std::span<double> target, std::size_t count) const {
+void ColorConversion::convert(std::span<const double> source, std::span<double> target,
+                              std::size_t count) const {
     convertNumbers(source.data(), target.data(), count);
 }
 
-void ColorConversion::convert(std::span<const float> source, std::span<float> target, std::size_t count) const {
+void ColorConversion::convert(std::span<const float> source, std::span<float> target,
+                              std::size_t count) const {
     convertNumbers(source.data(), target.data(), count);
 }
 

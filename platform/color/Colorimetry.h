@@ -35,7 +35,8 @@ constexpr ColorMatrix keepingWhite(ColorMatrix m, const ColorVector& white = {1,
 template <std::floating_point T>
 T linearFromEncoded(T v) {
     const T size = std::abs(v);
-    const T linear = size <= T(0.04045) ? size / T(12.92) : std::pow((size + T(0.055)) / T(1.055), T(2.4));
+    const T linear =
+        size <= T(0.04045) ? size / T(12.92) : std::pow((size + T(0.055)) / T(1.055), T(2.4));
     return std::copysign(linear, v);
 }
 
@@ -43,7 +44,8 @@ template <std::floating_point T>
 T encodedFromLinear(T v) {
     const T size = std::abs(v);
     // 1.055 p - 0.055, written so that white stays exactly 1
-    const T encoded = size <= T(0.0031308) ? size * T(12.92) : 1 + T(1.055) * (std::pow(size, T(1 / 2.4)) - 1);
+    const T encoded =
+        size <= T(0.0031308) ? size * T(12.92) : 1 + T(1.055) * (std::pow(size, T(1 / 2.4)) - 1);
     return std::copysign(encoded, v);
 }
 

@@ -31,7 +31,8 @@ std::string describe(cmsHPROFILE profile) {
     wchar_t text[256] = {};
     cmsGetProfileInfo(profile, cmsInfoDescription, "en", "US", text, sizeof text);
     std::u16string units;
-    for (const wchar_t* c = text; c != std::end(text) && *c; ++c) units += static_cast<char16_t>(*c);
+    for (const wchar_t* c = text; c != std::end(text) && *c; ++c)
+        units += static_cast<char16_t>(*c);
     return utf8(units);
 }
 
@@ -53,14 +54,15 @@ std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> pro
     if (profile.size() < tableStart) return std::nullopt;
 
     const auto number = [&](std::size_t at) {
-        return std::size_t{profile[at]} << 24 | profile[at + 1] << 16 | profile[at + 2] << 8 | profile[at + 3];
+        return std::size_t{profile[at]} << 24 | profile[at + 1] << 16 | profile[at + 2] << 8 |
+               profile[at + 3];
     };
     const auto isOneOf = [&](std::size_t at, std::initializer_list<std::string_view> signatures) {
         const std::string_view found(reinterpret_cast<const char*>(&profile[at]), 4);
         return std::find(signatures.begin(), signatures.end(), found) != signatures.end();
     };
-    if (number(0) != profile.size() || !isOneOf(36, {"acsp"}) || !isOneOf(12, {"scnr", "mntr", "prtr", "spac"}) ||
-        !isOneOf(20, {"XYZ ", "Lab "}))
+    if (number(0) != profile.size() || !isOneOf(36, {"acsp"}) ||
+        !isOneOf(12, {"scnr", "mntr", "prtr", "spac"}) || !isOneOf(20, {"XYZ ", "Lab "}))
         return std::nullopt;
 
     const std::size_t tagCount = number(128);
@@ -69,7 +71,8 @@ std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> pro
     if (tableEnd > profile.size()) return std::nullopt;
     for (std::size_t tag = tableStart; tag < tableEnd; tag += 12) {
         const std::size_t offset = number(tag + 4), size = number(tag + 8);
-        if (offset < tableEnd || offset > profile.size() || size > profile.size() - offset) return std::nullopt;
+        if (offset < tableEnd || offset > profile.size() || size > profile.size() - offset)
+            return std::nullopt;
     }
 
     if (isOneOf(16, {"GRAY"})) return ColorModel::gray;
@@ -78,7 +81,9 @@ std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> pro
     return std::nullopt;
 }
 
-void ICCEngine::Releaser::operator()(void* transform) const { cmsDeleteTransform(transform); }
+void ICCEngine::Releaser::operator()(void* transform) const {
+    cmsDeleteTransform(transform);
+}
 
 std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel model) {
     const int channels = model == ColorModel::gray ? 1 : model == ColorModel::rgb ? 3 : 4;
@@ -86,8 +91,9 @@ std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel m
     if (!profile || !xyz) return nullptr;
 
     std::unique_ptr<ICCEngine> engine(new ICCEngine(bytes, channels));
-    engine->toXYZ.reset(cmsCreateTransform(profile.get(), deviceFormat(channels), xyz.get(), TYPE_XYZ_FLT,
-                                           INTENT_RELATIVE_COLORIMETRIC, transformFlags));
+    engine->toXYZ.reset(cmsCreateTransform(profile.get(), deviceFormat(channels), xyz.get(),
+                                           TYPE_XYZ_FLT, INTENT_RELATIVE_COLORIMETRIC,
+                                           transformFlags));
     if (!engine->toXYZ) return nullptr;
     engine->name = describe(profile.get());
 
@@ -95,15 +101,18 @@ std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel m
     float xyzOfBlack[3], xyzOfWhite[3];
     cmsDoTransform(engine->toXYZ.get(), black, xyzOfBlack, 1);
     cmsDoTransform(engine->toXYZ.get(), model == ColorModel::cmyk ? black : ones, xyzOfWhite, 1);
-    if (!std::all_of(xyzOfBlack, xyzOfBlack + 3, [](float v) { return std::isfinite(v); })) return nullptr;
+    if (!std::all_of(xyzOfBlack, xyzOfBlack + 3, [](float v) { return std::isfinite(v); }))
+        return nullptr;
 
     // Profiles round their white a little; whoever converts white must get white.
     ColorVector white = {cmsD50X, cmsD50Y, cmsD50Z};
     bool isNearWhite = true;
-    for (int i = 0; i < 3; ++i) isNearWhite = isNearWhite && std::abs(xyzOfWhite[i] - white[i]) < 0.01;
+    for (int i = 0; i < 3; ++i)
+        isNearWhite = isNearWhite && std::abs(xyzOfWhite[i] - white[i]) < 0.01;
     if (isNearWhite) white = {xyzOfWhite[0], xyzOfWhite[1], xyzOfWhite[2]};
     ColorVector toStandard, fromStandard;
-    for (int i = 0; i < 3; ++i) toStandard[i] = d50White[i] / white[i], fromStandard[i] = white[i] / d50White[i];
+    for (int i = 0; i < 3; ++i)
+        toStandard[i] = d50White[i] / white[i], fromStandard[i] = white[i] / d50White[i];
     engine->rgbFromXYZ = keepingWhite(linearSRGBFromXYZ * d65FromD50 * diagonal(toStandard), white);
     engine->xyzFromRGB = diagonal(fromStandard) * d50FromD65 * xyzFromLinearSRGB;
     return engine;
@@ -113,7 +122,8 @@ void* ICCEngine::toDevice() const {
     std::call_once(toDeviceMade, [&] {
         const Profile target = openProfile(profile), xyz(cmsCreateXYZProfile());
         if (!target || !xyz) return;
-        toDeviceTransform.reset(cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, target.get(), deviceFormat(channels),
+        toDeviceTransform.reset(cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, target.get(),
+                                                   deviceFormat(channels),
                                                    INTENT_RELATIVE_COLORIMETRIC, transformFlags));
     });
     return toDeviceTransform.get();
@@ -127,7 +137,8 @@ void ICCEngine::toLinearSRGB(const float* device, float* rgb, std::size_t count)
 void ICCEngine::fromLinearSRGB(const float* rgb, float* device, std::size_t count) const {
     const float deviceWhite = channels == 4 ? 0 : 1;
     float xyz[3 * blockSize];
-    for (std::size_t block; count > 0; count -= block, rgb += 3 * block, device += channels * block) {
+    for (std::size_t block; count > 0;
+         count -= block, rgb += 3 * block, device += channels * block) {
         block = std::min(count, blockSize);
         multiply(xyzFromRGB, rgb, xyz, block);
         cmsDoTransform(toDevice(), xyz, device, static_cast<cmsUInt32Number>(block));
