@@ -1,13 +1,9 @@
 #include "platform/path/Path.h"
 
-#include "platform/path/BernsteinRoots.h"
+#include "platform/path/PathStorage.h"
 #include "platform/path/Segment.h"
 
 namespace zerafin {
-
-struct Path::Storage {
-    std::vector<PathElement> elements;
-};
 
 namespace {
 
@@ -27,29 +23,6 @@ bool beginsContoursWithMoves(std::span<const PathElement> elements) {
     return true;
 }
 
-// How often the segment, seen from the origin, crosses the positive x axis upwards, less the times
-// it crosses it downwards.
-int crossings(const Segment& segment) {
-    const Point from = segment.start(), to = segment.end();
-    const int net = (from.y < 0) - (to.y < 0);
-    if (segment.isLine) {
-        if (net == 0) return 0;
-        const double side = cross(from, to);
-        return (net > 0 ? side > 0 : side < 0) ? net : 0;
-    }
-    const Rect box = segment.controlPointBox();
-    if (box.minY() >= 0 || box.maxY() < 0 || box.maxX() <= 0) return 0;
-    if (box.minX() > 0) return net;
-
-    const double heights[4] = {from.y, segment.points[1].y, segment.points[2].y, to.y};
-    int count = 0, direction = from.y < 0 ? 1 : -1;
-    forEachBernsteinRoot(heights, [&](double t) {
-        if (segment.at(t).x > 0) count += direction;
-        direction = -direction;
-    });
-    return count;
-}
-
 }  // namespace
 
 Path::Path(std::vector<PathElement> elements) {
@@ -58,7 +31,7 @@ Path::Path(std::vector<PathElement> elements) {
         for (const PathElement& element : elements) builder.append(element);
         *this = builder.build();
     } else if (!elements.empty()) {
-        storage = std::make_shared<const Storage>(std::move(elements));
+        storage = std::make_shared<const Storage>(Storage{std::move(elements)});
     }
 }
 
@@ -112,10 +85,8 @@ Rect Path::controlPointBox() const {
 bool Path::contains(Point point, FillRule rule) const {
     if (!point.isFinite()) return false;
     int winding = 0;
-    forEachSegment(elements(), true, [&](Segment segment) {
-        for (Point& p : segment.points) p = p - point;
-        winding += crossings(segment);
-    });
+    forEachSegment(elements(), true,
+                   [&](const Segment& segment) { winding += segment.windingAround(point); });
     return rule == FillRule::evenOdd ? winding % 2 != 0 : winding != 0;
 }
 

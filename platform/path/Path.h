@@ -10,6 +10,10 @@
 
 namespace zerafin {
 
+namespace region {
+enum class Operation;
+}
+
 enum class FillRule { nonZero, evenOdd };
 enum class LineCap { butt, round, square };
 enum class LineJoin { miter, round, bevel };
@@ -83,6 +87,8 @@ class Path {
 
   private:
     struct Storage;
+    Path combined(const Path& other, region::Operation, FillRule) const;
+
     std::shared_ptr<const Storage> storage;
 };
 

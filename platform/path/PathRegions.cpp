@@ -1,48 +1,44 @@
-#include "platform/path/Path.h"
+#include "platform/path/PathStorage.h"
 #include "platform/path/region/RegionOperation.h"
 
 namespace zerafin {
 
-using region::regionOutline, region::Winding;
+using region::Operation;
 
-namespace {
-
-[[noreturn]] void notYet() {
-    throw std::logic_error("Path regions are being written.");
+Path Path::combined(const Path& other, region::Operation operation, FillRule rule) const {
+    const auto operand = [](const Path& path) {
+        return region::Operand{path.elements(), path.storage && path.storage->isNormalized};
+    };
+    std::vector<PathElement> outline =
+        regionOutline(operand(*this), operand(other), operation, rule);
+    Path result;
+    if (!outline.empty())
+        result.storage = std::make_shared<const Storage>(Storage{std::move(outline), true});
+    return result;
 }
-
-bool isFilled(int winding, FillRule rule) {
-    return rule == FillRule::evenOdd ? winding % 2 != 0 : winding != 0;
-}
-
-}  // namespace
 
 Path Path::normalized(FillRule rule) const {
-    return Path(
-        regionOutline(*this, {}, [rule](const Winding& w) { return isFilled(w[0], rule); }));
+    return storage && storage->isNormalized ? *this : combined({}, Operation::normalize, rule);
 }
 
 Path Path::united(const Path& other, FillRule rule) const {
-    return Path(regionOutline(*this, other, [rule](const Winding& w) {
-        return isFilled(w[0], rule) || isFilled(w[1], rule);
-    }));
+    return combined(other, Operation::unite, rule);
 }
-
 Path Path::intersection(const Path& other, FillRule rule) const {
-    return Path(regionOutline(*this, other, [rule](const Winding& w) {
-        return isFilled(w[0], rule) && isFilled(w[1], rule);
-    }));
+    return combined(other, Operation::intersect, rule);
 }
-
 Path Path::subtracting(const Path& other, FillRule rule) const {
-    return Path(regionOutline(*this, other, [rule](const Winding& w) {
-        return isFilled(w[0], rule) && !isFilled(w[1], rule);
-    }));
+    return combined(other, Operation::subtract, rule);
 }
-
 bool Path::intersects(const Path& other, FillRule rule) const {
     return !intersection(other, rule).isEmpty();
 }
+
+namespace {
+[[noreturn]] void notYet() {
+    throw std::logic_error("Path regions are being written.");
+}
+}  // namespace
 
 std::vector<Path> Path::components() const {
     notYet();

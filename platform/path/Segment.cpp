@@ -4,20 +4,6 @@
 
 namespace zerafin {
 
-Point Segment::at(double t) const {
-    if (isLine) return points[0] + (points[3] - points[0]) * t;  // exact along an axis
-    const double s = 1 - t;
-    return points[0] * (s * s * s) + points[1] * (3 * s * s * t) + points[2] * (3 * s * t * t) +
-           points[3] * (t * t * t);
-}
-
-Point Segment::derivative(double t) const {
-    if (isLine) return points[3] - points[0];
-    const double s = 1 - t;
-    return (points[1] - points[0]) * (3 * s * s) + (points[2] - points[1]) * (6 * s * t) +
-           (points[3] - points[2]) * (3 * t * t);
-}
-
 Point Segment::secondDerivative(double t) const {
     if (isLine) return {};
     const Point atStart = (points[2] - points[1]) - (points[1] - points[0]);
@@ -35,15 +21,17 @@ Segment Segment::part(double from, double to) const {
     return cubic(first, first + derivative(from) * third, last - derivative(to) * third, last);
 }
 
-Segment Segment::movedTo(Point start, Point end) const {
-    if (isLine) return line(start, end);
-    return cubic(start, points[1] + (start - points[0]), points[2] + (end - points[3]), end);
-}
-
-Rect Segment::controlPointBox() const {
-    const auto [left, right] = std::minmax({points[0].x, points[1].x, points[2].x, points[3].x});
-    const auto [low, high] = std::minmax({points[0].y, points[1].y, points[2].y, points[3].y});
-    return Rect::fromEdges(left, low, right, high);
+Segment Segment::straightened(double tolerance) const {
+    if (isLine) return *this;
+    const Point chord = end() - start();
+    const double size = length(chord);
+    for (const int k : {1, 2}) {
+        const Point control = points[k] - start();
+        if (size > 0 ? std::abs(cross(chord, control)) > tolerance * size
+                     : length(control) > tolerance)
+            return *this;
+    }
+    return line(start(), end());
 }
 
 int Segment::extrema(double Point::*coordinate, double (&parameters)[2]) const {
@@ -125,6 +113,29 @@ double Segment::distance(Point p) const {
     forEachBernsteinRoot(coefficients,
                          [&](double t) { nearest = std::min(nearest, length(relative.at(t))); });
     return nearest;
+}
+
+int Segment::windingAround(Point p) const {
+    Segment segment = *this;
+    for (Point& q : segment.points) q = q - p;
+    const Point from = segment.start(), to = segment.end();
+    const int net = (from.y < 0) - (to.y < 0);
+    if (segment.isLine) {
+        if (net == 0) return 0;
+        const double side = cross(from, to);
+        return (net > 0 ? side > 0 : side < 0) ? net : 0;
+    }
+    const Rect box = segment.controlPointBox();
+    if (box.minY() >= 0 || box.maxY() < 0 || box.maxX() <= 0) return 0;
+    if (box.minX() > 0) return net;
+
+    const double heights[4] = {from.y, segment.points[1].y, segment.points[2].y, to.y};
+    int count = 0, direction = from.y < 0 ? 1 : -1;
+    forEachBernsteinRoot(heights, [&](double t) {
+        if (segment.at(t).x > 0) count += direction;
+        direction = -direction;
+    });
+    return count;
 }
 
 }  // namespace zerafin

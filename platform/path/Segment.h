@@ -25,16 +25,43 @@ struct Segment {
 
     Point start() const { return points[0]; }
     Point end() const { return points[3]; }
-    Point at(double t) const;
-    Point derivative(double t) const;
+    Point at(double t) const {
+        if (isLine) return points[0] + (points[3] - points[0]) * t;  // exact along an axis
+        const double s = 1 - t;
+        return points[0] * (s * s * s) + points[1] * (3 * s * s * t) + points[2] * (3 * s * t * t) +
+               points[3] * (t * t * t);
+    }
+    Point derivative(double t) const {
+        if (isLine) return points[3] - points[0];
+        const double s = 1 - t;
+        return (points[1] - points[0]) * (3 * s * s) + (points[2] - points[1]) * (6 * s * t) +
+               (points[3] - points[2]) * (3 * t * t);
+    }
     Point secondDerivative(double t) const;
 
     Segment reversed() const { return {{points[3], points[2], points[1], points[0]}, isLine}; }
     Segment part(double from, double to) const;  // runs backwards when `from` is the greater one
 
-    Segment movedTo(Point start, Point end) const;  // handles go along with their ends
+    // Handles go along with their ends.
+    Segment movedTo(Point start, Point end) const {
+        if (isLine) return line(start, end);
+        return cubic(start, points[1] + (start - points[0]), points[2] + (end - points[3]), end);
+    }
 
-    Rect controlPointBox() const;
+    // A line when the control points lie on the chord, as straight sides of curved shapes often do.
+    Segment straightened(double tolerance) const;
+
+    Rect controlPointBox() const {
+        const double left =
+            std::min(std::min(points[0].x, points[1].x), std::min(points[2].x, points[3].x));
+        const double right =
+            std::max(std::max(points[0].x, points[1].x), std::max(points[2].x, points[3].x));
+        const double low =
+            std::min(std::min(points[0].y, points[1].y), std::min(points[2].y, points[3].y));
+        const double high =
+            std::max(std::max(points[0].y, points[1].y), std::max(points[2].y, points[3].y));
+        return Rect::fromEdges(left, low, right, high);
+    }
     Rect boundingBox() const;
     // The parameters strictly between 0 and 1 where x or y turns, unordered; at most two each.
     int extrema(double Point::*coordinate, double (&parameters)[2]) const;
@@ -42,6 +69,9 @@ struct Segment {
     // anticlockwise.
     double doubledArea(Point origin) const;
     double distance(Point) const;
+    // How often the segment crosses the ray from a point to the right upwards, less how often
+    // downwards. Summed over closed contours this is the winding number.
+    int windingAround(Point) const;
 };
 
 // Calls visit(const Segment&) for every side of every contour, without lone moves. A contour that

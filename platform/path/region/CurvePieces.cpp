@@ -43,14 +43,14 @@ bool meet(const Segment& a, const Segment& b, double& t, double& u, double toler
     for (int round = 0; round < 12; round++) {
         const Point gap = b.at(u) - a.at(t), alongA = a.derivative(t), alongB = b.derivative(u);
         const double turn = cross(alongA, alongB);
-        if (!(std::abs(turn) > 1e-14 * length(alongA) * length(alongB))) return false;
+        if (!(std::abs(turn) > 1e-14 * norm(alongA) * norm(alongB))) return false;
         const double stepT = cross(gap, alongB) / turn, stepU = cross(gap, alongA) / turn;
         t += stepT;
         u += stepU;
         if (!(t > -0.2 && t < 1.2 && u > -0.2 && u < 1.2)) return false;
         if (std::abs(stepT) + std::abs(stepU) < 1e-14) return true;
     }
-    return length(a.at(t) - b.at(u)) < 0.1 * tolerance;
+    return norm(a.at(t) - b.at(u)) < 0.1 * tolerance;
 }
 
 // Whether two curves from one point, a and b given by their control points after it, can't meet
@@ -79,7 +79,7 @@ bool partAsCones(const Point (&a)[3], const Point (&b)[3], Point direction, Poin
 }
 
 Point unit(Point p) {
-    return p * (1 / length(p));
+    return p * (1 / norm(p));
 }
 
 }  // namespace
@@ -131,7 +131,7 @@ Piece CurvePieces::makePiece(const Segment& shape, int arc, double from, double 
     const Rect box = segment.controlPointBox();
     piece.box = {box.x, box.y, box.x + box.width, box.y + box.height};
     const Point chord = segment.end() - segment.start();
-    piece.chordLength = length(chord);
+    piece.chordLength = norm(chord);
     piece.bandLow = piece.bandHigh = 0;
     if (segment.isLine) return piece;
     const Point first = segment.points[1] - segment.start(),
@@ -142,7 +142,7 @@ Piece CurvePieces::makePiece(const Segment& shape, int arc, double from, double 
         piece.bandLow = std::min({0.0, side1, side2});
         piece.bandHigh = std::max({0.0, side1, side2});
     } else {
-        piece.bandHigh = std::max(length(first), length(second));
+        piece.bandHigh = std::max(norm(first), norm(second));
         piece.bandLow = -piece.bandHigh;
     }
     return piece;
@@ -228,7 +228,7 @@ bool CurvePieces::cutAtCrossing(int i, int j) {
     const Point place = a.segment.at(t);
     int vertex = -1;
     for (const int end : {a.start, a.end, b.start, b.end})
-        if (vertex < 0 && length(place - vertices.point(end)) <= tolerance) vertex = end;
+        if (vertex < 0 && norm(place - vertices.point(end)) <= tolerance) vertex = end;
     if (vertex < 0) {
         const auto line = [](const Piece& piece) {
             return piece.segment.isLine ? std::pair(piece.start, piece.end) : std::pair(-1, -1);
@@ -253,7 +253,7 @@ bool CurvePieces::partAt(int vertex, const Piece& a, const Piece& b) const {
     const Departure fromA = departure(a, vertex), fromB = departure(b, vertex);
     if (!(a.chordLength > 0 && b.chordLength > 0)) return false;
     Point across = fromB.points[2] * (1 / b.chordLength) - fromA.points[2] * (1 / a.chordLength);
-    const double opening = length(across);
+    const double opening = norm(across);
     if (opening < 1e-13) return false;
     for (int k = 0; k < 3; k++) {
         const double sideA = dot(fromA.points[k], across), sideB = dot(fromB.points[k], across);
@@ -268,10 +268,10 @@ bool CurvePieces::partAt(int vertex, const Piece& a, const Piece& b) const {
 // was anything to cut.
 bool CurvePieces::cutAlongTangent(int i, int j, int vertex, bool& cut) {
     const Departure a = departure(all[i], vertex), b = departure(all[j], vertex);
-    const double lengthA = length(a.points[2]), lengthB = length(b.points[2]);
-    const Point tangentA = a.points[length(a.points[0]) > 1e-6 * lengthA ? 0 : 1];
-    const Point tangentB = b.points[length(b.points[0]) > 1e-6 * lengthB ? 0 : 1];
-    const double sizeA = length(tangentA), sizeB = length(tangentB);
+    const double lengthA = norm(a.points[2]), lengthB = norm(b.points[2]);
+    const Point tangentA = a.points[norm(a.points[0]) > 1e-6 * lengthA ? 0 : 1];
+    const Point tangentB = b.points[norm(b.points[0]) > 1e-6 * lengthB ? 0 : 1];
+    const double sizeA = norm(tangentA), sizeB = norm(tangentB);
     if (!(lengthA > 0 && lengthB > 0 && sizeA > 0 && sizeB > 0)) return false;
     if (!(dot(tangentA, tangentB) > 0 &&
           std::abs(cross(tangentA, tangentB)) < 1e-6 * sizeA * sizeB &&

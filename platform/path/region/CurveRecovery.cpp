@@ -22,20 +22,17 @@ CurveRecovery::CurveRecovery(const std::vector<Source>& sources, const SharedArc
 std::optional<ResultContour> CurveRecovery::contour(const std::vector<Side>& loop) const {
     std::vector<Run> runs = longestRuns(loop);
     removeExcursions(runs);
+    // Begin where the first source begins.
+    const auto first = std::min_element(runs.begin(), runs.end(), [](const Run& a, const Run& b) {
+        return std::pair(a.source, std::min(a.from, a.to)) <
+               std::pair(b.source, std::min(b.from, b.to));
+    });
+    ResultContour result{.firstSource = first->source};
+    std::rotate(runs.begin(), first->from < first->to ? first : first + 1, runs.end());
+
     const std::vector<Part> parts = joinedParts(runs);
     if (isThin(parts)) return std::nullopt;
-
-    // Begin where the first source begins, if that point is still there.
-    ResultContour result;
-    result.firstSource = std::min_element(runs.begin(), runs.end(), [](const Run& a, const Run& b) {
-                             return a.source < b.source;
-                         })->source;
-    const int start = sources[result.firstSource].start;
-    const auto first = std::find_if(parts.begin(), parts.end(),
-                                    [&](const Part& part) { return part.start == start; });
-    for (auto part = first; part != parts.end(); ++part) result.segments.push_back(original(*part));
-    for (auto part = parts.begin(); part != first; ++part)
-        result.segments.push_back(original(*part));
+    for (const Part& part : parts) result.segments.push_back(original(part));
     return result;
 }
 
@@ -150,7 +147,7 @@ bool CurveRecovery::staysNear(const Run& run, const Segment& curve, double t,
                 nearest - dot(curve.at(nearest) - place, tangent) / dot(tangent, tangent), 0.0,
                 1.0);
         }
-        if (length(curve.at(nearest) - place) > distance) return false;
+        if (norm(curve.at(nearest) - place) > distance) return false;
     }
     return true;
 }
@@ -163,9 +160,10 @@ bool CurveRecovery::isNode(const Run& before, const Run& after) const {
 
 CurveRecovery::Part CurveRecovery::part(const Run& run) const {
     const bool isWhole = std::abs(run.to - run.from) == 1;
-    const Segment segment = sources[run.source].segment.part(run.from, run.to);
+    const Segment segment =
+        sources[run.source].segment.part(run.from, run.to).straightened(frame.tolerance);
     return {segment.movedTo(vertices.point(run.start), vertices.point(run.end)), run.start, run.end,
-            isWhole ? run.source : -1};
+            isWhole ? run.source : -1, run.from > run.to};
 }
 
 std::vector<CurveRecovery::Part> CurveRecovery::joinedParts(const std::vector<Run>& runs) const {
@@ -187,15 +185,15 @@ bool CurveRecovery::join(Part& before, const Part& after) const {
     Segment whole;
     if (a.isLine) {
         const Point chord = b.end() - a.start(), toMiddle = a.end() - a.start();
-        const double size = length(chord);
+        const double size = norm(chord);
         if (!(size > frame.tolerance) ||
             std::abs(cross(chord, toMiddle)) > 2 * frame.tolerance * size ||
             dot(toMiddle, b.end() - b.start()) <= 0)
             return false;
         whole = Segment::line(a.start(), b.end());
     } else {
-        const double last = length(a.points[3] - a.points[2]),
-                     first = length(b.points[1] - b.points[0]);
+        const double last = norm(a.points[3] - a.points[2]),
+                     first = norm(b.points[1] - b.points[0]);
         if (!(last > 0 && first > 0)) return false;
         const double share = last / (last + first);
         whole = Segment::cubic(a.points[0], a.points[0] + (a.points[1] - a.points[0]) * (1 / share),
@@ -203,11 +201,11 @@ bool CurveRecovery::join(Part& before, const Part& after) const {
                                b.points[3]);
         const Segment left = whole.part(0, share), right = whole.part(share, 1);
         for (int k = 0; k < 4; k++)
-            if (std::max(length(left.points[k] - a.points[k]),
-                         length(right.points[k] - b.points[k])) > 16 * frame.tolerance)
+            if (std::max(norm(left.points[k] - a.points[k]), norm(right.points[k] - b.points[k])) >
+                16 * frame.tolerance)
                 return false;
     }
-    before = {whole, before.start, after.end, -1};
+    before = {whole, before.start, after.end, -1, false};
     return true;
 }
 
@@ -215,7 +213,7 @@ bool CurveRecovery::isThin(const std::vector<Part>& parts) const {
     double doubledArea = 0, perimeter = 0;
     for (const Part& part : parts) {
         doubledArea += part.segment.doubledArea(parts[0].segment.start());
-        perimeter += length(part.segment.end() - part.segment.start());
+        perimeter += norm(part.segment.end() - part.segment.start());
     }
     return std::abs(doubledArea) <= 8 * frame.tolerance * perimeter;
 }
@@ -225,8 +223,7 @@ Segment CurveRecovery::original(const Part& part) const {
     if (part.segment.isLine) return Segment::line(start, end);
     if (part.source >= 0) {
         const Source& source = sources[part.source];
-        return (part.start == source.start ? source.original : source.original.reversed())
-            .movedTo(start, end);
+        return (part.isReversed ? source.original.reversed() : source.original).movedTo(start, end);
     }
     Segment result = part.segment;
     for (Point& p : result.points) p = frame.toPath(p);

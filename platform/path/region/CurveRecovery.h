@@ -35,6 +35,7 @@ class CurveRecovery {
         Segment segment;  // in the frame
         int start, end;
         int source;  // when it is a whole one, else -1
+        bool isReversed;
     };
 
     std::vector<Run> origins(const Side&) const;

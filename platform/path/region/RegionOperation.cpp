@@ -1,99 +1,192 @@
 #include "platform/path/region/RegionOperation.h"
 
-#include "platform/path/region/CurveRecovery.h"
+#include <numeric>
+
+#include "platform/path/region/Arrangement.h"
+#include "platform/path/region/BoxPairs.h"
+#include "platform/path/region/Crop.h"
 
 namespace zerafin::region {
 
 namespace {
 
-// A cubic whose control points lie on its chord is a line.
-Segment simplified(const Segment& segment, double tolerance) {
-    if (segment.isLine) return segment;
-    const Point chord = segment.end() - segment.start();
-    const double size = length(chord);
-    for (const int k : {1, 2}) {
-        const Point control = segment.points[k] - segment.start();
-        if (size > 0 ? std::abs(cross(chord, control)) > tolerance * size
-                     : length(control) > tolerance)
-            return segment;
-    }
-    return Segment::line(segment.start(), segment.end());
-}
-
-class SourceList {
+// Most paths hold many contours that have nothing to do with each other, and most clips leave a
+// shape whole or remove it. So contours are sorted into groups whose boxes overlap, a group is
+// reduced to what matters, and only what is left is worked out curve by curve.
+class RegionOperation {
   public:
-    SourceList(const Frame& frame, VertexGrid& vertices) : frame(frame), vertices(vertices) {}
+    RegionOperation(Operation operation, FillRule rule) : operation(operation), rule(rule) {}
 
-    void add(const Path& path, int operand) {
-        forEachContour(path.elements(), true, [&](std::span<const Segment> contour, bool) {
-            addContour(contour, operand);
+    // False when a coordinate is not finite.
+    bool addOperand(const Operand& path, int operand) {
+        isNormalized[operand] = path.isNormalized;
+        bool isFinite = true;
+        forEachContour(path.elements, true, [&](std::span<const Segment> segments, bool) {
+            Contour contour{{}, Rect::null(), operand, int(contours.size())};
+            for (const Segment& segment : segments) {
+                for (const Point& p : segment.points) isFinite &= p.isFinite();
+                contour.box = contour.box.united(segment.controlPointBox());
+            }
+            if (contour.box.width == 0 || contour.box.height == 0) return;  // no area
+            const double tolerance =
+                std::ldexp(std::max(contour.box.width, contour.box.height), -36);
+            contour.segments.reserve(segments.size());
+            for (const Segment& segment : segments) {
+                const Segment side = segment.straightened(tolerance);
+                if (!side.isLine || side.start() != side.end()) contour.segments.push_back(side);
+            }
+            if (!contour.segments.empty()) contours.push_back(std::move(contour));
         });
+        return isFinite;
     }
 
-    std::vector<Source> sources;
+    std::vector<PathElement> run() {
+        if (contours.empty()) return {};
+        isClockwise = runsClockwise(contours);
+        for (std::vector<Contour>& group : groups()) settle(std::move(group));
+        return elements();
+    }
 
   private:
-    void addContour(std::span<const Segment> contour, int operand) {
-        const int first = int(sources.size());
-        std::vector<int> corners;
-        for (const Segment& segment : contour)
-            corners.push_back(vertices.add(frame.toFrame(segment.start()), segment.start()));
-        for (std::size_t i = 0; i < contour.size(); i++) {
-            const int start = corners[i], end = corners[i + 1 < contour.size() ? i + 1 : 0];
-            Segment segment = contour[i];
-            for (Point& p : segment.points) p = frame.toFrame(p);
-            segment = simplified(segment.movedTo(vertices.point(start), vertices.point(end)),
-                                 frame.tolerance);
-            if (segment.isLine && start == end) continue;
-            sources.push_back({segment, contour[i], start, end, int(sources.size()) + 1, operand});
+    std::vector<std::vector<Contour>> groups() {
+        std::vector<Box> boxes;
+        for (const Contour& contour : contours) {
+            // Neighbours may be apart by a rounding error.
+            const Rect& box = contour.box;
+            const double farthest = std::max({std::abs(box.minX()), std::abs(box.maxX()),
+                                              std::abs(box.minY()), std::abs(box.maxY())});
+            const double margin =
+                std::ldexp(std::max(box.width, box.height), -34) + std::ldexp(farthest, -48);
+            boxes.push_back({box.minX() - margin, box.minY() - margin, box.maxX() + margin,
+                             box.maxY() + margin});
         }
-        if (int(sources.size()) > first) sources.back().next = first;
+        std::vector<int> leader(contours.size());
+        std::iota(leader.begin(), leader.end(), 0);
+        const auto find = [&](int i) {
+            while (leader[i] != i) i = leader[i] = leader[leader[i]];
+            return i;
+        };
+        forEachOverlap(boxes, [&](int i, int j) {
+            const int a = find(i), b = find(j);
+            leader[std::max(a, b)] = std::min(a, b);
+        });
+        std::vector<std::vector<Contour>> result;
+        std::vector<int> place(contours.size(), -1);
+        for (int i = 0; i < int(contours.size()); i++) {
+            int& group = place[find(i)];
+            if (group < 0) {
+                group = int(result.size());
+                result.emplace_back();
+            }
+            result[group].push_back(std::move(contours[i]));
+        }
+        return result;
     }
 
-    const Frame& frame;
-    VertexGrid& vertices;
+    void settle(std::vector<Contour> group) {
+        Selection selection{operation, rule};
+        if (operation == Operation::intersect || operation == Operation::subtract)
+            group = reduced(std::move(group), selection);
+        if (group.empty()) return;
+
+        const int operand = group.front().operand;
+        const bool isSettled =
+            group.back().operand == operand &&
+            (isNormalized[operand] || (group.size() == 1 && group[0].isConvex()));
+        if (isSettled) {
+            if (!selection({operand == 0, operand == 1})) return;
+            const bool reverse = runsClockwise(group) != isClockwise;
+            for (const Contour& contour : group) add({contour.segments, contour.index}, reverse);
+        } else {
+            for (SelectedContour& contour : selectRegion(group, selection, work))
+                add(std::move(contour), isClockwise);
+        }
+    }
+
+    // Results run the way of the shapes that they come from.
+    static bool runsClockwise(const std::vector<Contour>& group) {
+        const Contour& largest =
+            *std::max_element(group.begin(), group.end(), [](const Contour& a, const Contour& b) {
+                return std::pair(-a.operand, a.box.width * a.box.height) <
+                       std::pair(-b.operand, b.box.width * b.box.height);
+            });
+        return largest.doubledArea() < 0;
+    }
+
+    static Rect boxOf(std::span<const Contour> contours) {
+        Rect box = Rect::null();
+        for (const Contour& contour : contours) box = box.united(contour.box);
+        return box;
+    }
+
+    // For an intersection or a subtraction only the common part of the boxes matters, or the first
+    // box.
+    std::vector<Contour> reduced(std::vector<Contour> group, Selection& selection) {
+        const auto second = std::find_if(group.begin(), group.end(),
+                                         [](const Contour& c) { return c.operand == 1; });
+        const std::span<Contour> first(group.begin(), second), others(second, group.end());
+        if (first.empty() || (others.empty() && operation == Operation::intersect)) return {};
+        Rect area = boxOf(first);
+        if (operation == Operation::intersect) area = area.intersected(boxOf(others));
+        if (area.isEmpty())
+            return operation == Operation::intersect ? std::vector<Contour>{} : std::move(group);
+
+        std::vector<Contour> result;
+        for (Contour& contour : group) {
+            if (operation == Operation::subtract && contour.operand == 0) {
+                result.push_back(std::move(contour));
+                continue;
+            }
+            CroppedContour cropped = crop(contour, area);
+            if (cropped.comesNear)
+                result.push_back(std::move(cropped.contour));
+            else if (!cropped.contour.segments.empty())
+                selection.background[contour.operand] +=
+                    cropped.contour.windingAround({area.midX(), area.midY()});
+        }
+        return result;
+    }
+
+    void add(SelectedContour contour, bool reverse) {
+        if (reverse) contour.segments = reversed(contour.segments);
+        outline.push_back(std::move(contour));
+    }
+
+    std::vector<PathElement> elements() {
+        std::stable_sort(
+            outline.begin(), outline.end(),
+            [](const SelectedContour& a, const SelectedContour& b) { return a.index < b.index; });
+        std::vector<PathElement> result;
+        for (const SelectedContour& contour : outline) {
+            result.push_back({PathElement::move, {contour.segments[0].start()}});
+            for (const Segment& segment : contour.segments) {
+                const Point(&p)[4] = segment.points;
+                if (!segment.isLine)
+                    result.push_back({PathElement::cubic, {p[1], p[2], p[3]}});
+                else if (&segment != &contour.segments.back())
+                    result.push_back({PathElement::line, {p[3]}});
+            }
+            result.push_back({PathElement::close, {}});
+        }
+        return result;
+    }
+
+    Operation operation;
+    FillRule rule;
+    bool isNormalized[2] = {};
+    bool isClockwise = false;  // the way of the result's outer contours
+    std::vector<Contour> contours;
+    std::vector<SelectedContour> outline;
+    WorkLimit work{20'000'000};
 };
 
 }  // namespace
 
-std::vector<PathElement> regionOutline(const Path& a, const Path& b, const Membership& isInside) {
-    const Rect box = a.controlPointBox().united(b.controlPointBox());
-    if (box.isNull() || !box.isFinite()) return {};
-    const Frame frame(box);
-    if (!frame.isUsable()) return {};
-
-    VertexGrid vertices(frame);
-    SourceList list(frame, vertices);
-    list.add(a, 0);
-    list.add(b, 1);
-    const std::vector<Source>& sources = list.sources;
-    WorkLimit work(20'000'000);
-    const SharedArcs shared = findSharedArcs(sources, vertices, frame.tolerance, work);
-    CurvePieces pieces(shared.arcs, vertices, frame.tolerance, work);
-    const PlanarGraph graph = makePlanar(pieces, shared.arcs, vertices, frame.tolerance, work);
-
-    const CurveRecovery recovery(sources, shared, graph, vertices, frame);
-    std::vector<ResultContour> contours;
-    for (const std::vector<Side>& loop : findOutline(graph, isInside))
-        if (auto contour = recovery.contour(loop)) contours.push_back(std::move(*contour));
-    std::stable_sort(contours.begin(), contours.end(),
-                     [](const ResultContour& a, const ResultContour& b) {
-                         return a.firstSource < b.firstSource;
-                     });
-
-    std::vector<PathElement> elements;
-    for (const ResultContour& contour : contours) {
-        elements.push_back({PathElement::move, {contour.segments[0].start()}});
-        for (const Segment& segment : contour.segments) {
-            if (!segment.isLine)
-                elements.push_back({PathElement::cubic,
-                                    {segment.points[1], segment.points[2], segment.points[3]}});
-            else if (&segment != &contour.segments.back())
-                elements.push_back({PathElement::line, {segment.end()}});
-        }
-        elements.push_back({PathElement::close, {}});
-    }
-    return elements;
+std::vector<PathElement> regionOutline(const Operand& first, const Operand& second,
+                                       Operation operation, FillRule rule) {
+    RegionOperation region(operation, rule);
+    if (!region.addOperand(first, 0) || !region.addOperand(second, 1)) return {};
+    return region.run();
 }
 
 }  // namespace zerafin::region

@@ -1,11 +1,18 @@
 #pragma once
 
-#include "platform/path/Path.h"
-#include "platform/path/region/Regions.h"
+#include <vector>
+
+#include "platform/path/region/Selection.h"
 
 namespace zerafin::region {
 
-// The outline of all places whose windings around the two operands qualify.
-std::vector<PathElement> regionOutline(const Path& a, const Path& b, const Membership&);
+// What the operations need to know of a path.
+struct Operand {
+    std::span<const PathElement> elements;
+    bool isNormalized;  // the result of another operation
+};
+
+// The elements of the outline that an operation leaves. Normalising takes the first operand only.
+std::vector<PathElement> regionOutline(const Operand&, const Operand&, Operation, FillRule);
 
 }  // namespace zerafin::region

@@ -10,7 +10,7 @@ namespace {
 // from bottom to top; what arrives at a vertex is replaced by what leaves it.
 class Sweep {
   public:
-    Sweep(const PlanarGraph& graph, const Membership& isInside)
+    Sweep(const PlanarGraph& graph, const Selection& isInside)
         : graph(graph), isInside(isInside), states(graph.edges.size()) {}
 
     std::vector<std::vector<Side>> run() {
@@ -107,7 +107,7 @@ class Sweep {
     }
 
     const PlanarGraph& graph;
-    const Membership& isInside;
+    const Selection& isInside;
     std::vector<EdgeState> states;
     std::vector<int> reach;
     std::vector<int> leaving;
@@ -116,7 +116,7 @@ class Sweep {
 
 }  // namespace
 
-std::vector<std::vector<Side>> findOutline(const PlanarGraph& graph, const Membership& isInside) {
+std::vector<std::vector<Side>> findOutline(const PlanarGraph& graph, const Selection& isInside) {
     return Sweep(graph, isInside).run();
 }
 

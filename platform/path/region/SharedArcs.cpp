@@ -40,7 +40,7 @@ class PassFinder {
             point.y < box.y - tolerance || point.y > box.y + box.height + tolerance)
             return;
         const Point chord = part.end() - part.start();
-        const double chordLength = length(chord);
+        const double chordLength = norm(chord);
         const double side = cross(chord, point - part.start());
         const double side1 = cross(chord, part.points[1] - part.start());
         const double side2 = cross(chord, part.points[2] - part.start());
@@ -73,10 +73,10 @@ class PassFinder {
         }
         t = std::clamp(t, 0.0, 1.0);
         const Point place = curve.at(t);
-        if (length(place - point) > tolerance || count == 4) return;
+        if (norm(place - point) > tolerance || count == 4) return;
         for (int i = 0; i < count; i++)
             if (std::abs(parameters[i] - t) < 1e-9 ||
-                length(curve.at((parameters[i] + t) / 2) - place) <= 2 * tolerance)
+                norm(curve.at((parameters[i] + t) / 2) - place) <= 2 * tolerance)
                 return;
         parameters[count++] = t;
     }
@@ -132,8 +132,8 @@ class Cutter {
             const Point place = segment.at(t);
             const bool isOwnEnd =
                 (vertex == source.start && t < 0.5 &&
-                 length(place - segment.start()) <= 2 * tolerance) ||
-                (vertex == source.end && t > 0.5 && length(place - segment.end()) <= 2 * tolerance);
+                 norm(place - segment.start()) <= 2 * tolerance) ||
+                (vertex == source.end && t > 0.5 && norm(place - segment.end()) <= 2 * tolerance);
             if (!isOwnEnd && t > 0 && t < 1) cuts.push_back({index, t, vertex});
         }
     }
@@ -145,8 +145,8 @@ class Cutter {
 };
 
 bool runAlong(const Segment& a, const Segment& b, double tolerance) {
-    return a.isLine == b.isLine && (a.isLine || (length(a.points[1] - b.points[1]) <= tolerance &&
-                                                 length(a.points[2] - b.points[2]) <= tolerance));
+    return a.isLine == b.isLine && (a.isLine || (norm(a.points[1] - b.points[1]) <= tolerance &&
+                                                 norm(a.points[2] - b.points[2]) <= tolerance));
 }
 
 // Part i has trace i.
@@ -209,7 +209,7 @@ SharedArcs findSharedArcs(const std::vector<Source>& sources, const VertexGrid& 
         if (cut.t <= t) continue;
         if (cut.vertex == vertex &&
             (source.segment.isLine ||
-             length(source.segment.at((t + cut.t) / 2) - vertices.point(vertex)) <= 4 * tolerance))
+             norm(source.segment.at((t + cut.t) / 2) - vertices.point(vertex)) <= 4 * tolerance))
             continue;
         const Segment part = source.segment.part(t, cut.t).movedTo(vertices.point(vertex),
                                                                    vertices.point(cut.vertex));

@@ -1,16 +1,13 @@
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "platform/path/Segment.h"
+#include "platform/path/region/Selection.h"
 #include "platform/path/region/VertexGrid.h"
 #include "platform/path/region/WorkLimit.h"
 
 namespace zerafin::region {
-
-// For each of the two operands of an operation.
-using Winding = std::array<int, 2>;
 
 // A side of an operand's contour.
 struct Source {
@@ -19,6 +16,7 @@ struct Source {
     int start, end;    // vertices
     int next;          // the source that follows in its contour
     int operand;
+    int contour;
 };
 
 // Where a curve comes from: a source between two parameters, run backwards when `from` is the

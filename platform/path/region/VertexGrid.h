@@ -7,6 +7,11 @@
 
 namespace zerafin::region {
 
+// The length of a short way: without the care that `length` takes of numbers near the limits.
+inline double norm(Point a) {
+    return std::sqrt(dot(a, a));
+}
+
 // The square that one operation works in: its shapes moved and scaled, by a power of two, into the
 // unit square, so that every tolerance is a constant and neither far places nor huge sizes cost
 // precision.

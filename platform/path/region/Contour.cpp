@@ -1,0 +1,53 @@
+#include "platform/path/region/Contour.h"
+
+namespace zerafin::region {
+
+double Contour::doubledArea() const {
+    double sum = 0;
+    for (const Segment& segment : segments) sum += segment.doubledArea(segments[0].start());
+    return sum;
+}
+
+bool Contour::isConvex() const {
+    // Follow the control polygon: a curve bends no more often than its polygon.
+    Point first{}, previous{};
+    double bend = 0, perimeter = 0;
+    int turns = 0;  // between upward and downward
+    const auto isUpward = [](Point step) { return step.y > 0 || (step.y == 0 && step.x > 0); };
+    const auto follow = [&](Point step) {
+        const double angle = cross(previous, step);
+        if (angle == 0 ? dot(previous, step) < 0 : angle * bend < 0) return false;
+        if (bend == 0) bend = angle;
+        turns += isUpward(previous) != isUpward(step);
+        previous = step;
+        return true;
+    };
+    for (const Segment& segment : segments) {
+        for (int k = 1; k < 4; k++) {
+            const Point step = segment.points[k] - segment.points[k - 1];
+            if (step == Point{}) continue;
+            perimeter += std::abs(step.x) + std::abs(step.y);
+            if (first == Point{})
+                first = previous = step;
+            else if (!follow(step))
+                return false;
+        }
+    }
+    if (!follow(first) || turns != 2) return false;
+    return std::abs(doubledArea()) > 1e-9 * perimeter * perimeter;
+}
+
+int Contour::windingAround(Point p) const {
+    int winding = 0;
+    for (const Segment& segment : segments) winding += segment.windingAround(p);
+    return winding;
+}
+
+std::vector<Segment> reversed(std::span<const Segment> segments) {
+    std::vector<Segment> result;
+    result.reserve(segments.size());
+    for (std::size_t i = segments.size(); i-- > 0;) result.push_back(segments[i].reversed());
+    return result;
+}
+
+}  // namespace zerafin::region
