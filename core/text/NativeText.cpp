@@ -3,14 +3,38 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/Coordinates.h"
+#include "core/text/SVGTextCluster.h"
+#include "core/text/TextChanges.h"
+#include "core/text/TextLayout.h"
+#include "platform/base/Text.h"
+
 namespace zerafin {
 
+namespace {
+
+// The byte at which a UTF-16 unit starts. Nothing between the two halves of one character.
+std::optional<std::size_t> byteOffset(std::string_view text, std::size_t utf16Offset) {
+    std::size_t units = 0, byte = 0;
+    while (units < utf16Offset && byte < text.size()) {
+        const auto lead = static_cast<unsigned char>(text[byte]);
+        units += lead >= 0xF0 ? 2 : 1;
+        do ++byte;
+        while (byte < text.size() && (text[byte] & 0xC0) == 0x80);
+    }
+    return units == utf16Offset ? std::optional(byte) : std::nullopt;
+}
+
+}  // namespace
+
+NativeText NativeText::placed(Point origin, SharedList<TextRun> runs, bool pixelAligned) {
+    if (pixelAligned) origin = rounded(origin);
+    const Size size = TextLayout::cached(runs)->size;
+    return {{origin.x, origin.y, size.width, size.height}, std::move(runs)};
+}
+
 bool NativeText::isValid() const {
-    constexpr double limit = 1e12;
-    const auto isWithinLimit = [](double value) { return std::abs(value) <= limit; };
-    return isWithinLimit(bounds.minX()) && isWithinLimit(bounds.minY()) &&
-           isWithinLimit(bounds.maxX()) && isWithinLimit(bounds.maxY()) && bounds.extentX() >= 1 &&
-           bounds.extentY() >= 1 && areValid(runs);
+    return rectIsValid(bounds, false) && areValid(runs);
 }
 
 bool NativeText::areValid(const SharedList<TextRun>& runs) {
@@ -22,6 +46,136 @@ std::string NativeText::string() const {
     std::string result;
     for (const auto& run : runs) result += run.text;
     return result;
+}
+
+NativeText NativeText::replacingRuns(SharedList<TextRun> newRuns) const {
+    const Size old = layoutSize(), size = TextLayout::cached(newRuns)->size;
+    const auto follow = [](double extent, double old, double now) {
+        return old == now ? extent : std::max(1.0, now * extent / old);
+    };
+    return {{bounds.minX(), bounds.minY(), follow(bounds.extentX(), old.width, size.width),
+             follow(bounds.extentY(), old.height, size.height)},
+            std::move(newRuns)};
+}
+
+std::optional<NativeText> NativeText::applyingSpacing(const TextSpacingChange& change,
+                                                      std::optional<Range> range) const {
+    const std::size_t length = utf16Length(string());
+    const Range whole{0, length};
+    const auto [first, count] = range.value_or(whole);
+    if (first > length || count > length - first) return std::nullopt;
+    const std::size_t last = first + count;
+
+    std::vector<TextRun> changed;
+    std::size_t start = 0;
+    for (const TextRun& run : runs) {
+        const std::size_t end = start + utf16Length(run.text);
+        const auto from = std::max(first, start), to = std::min(last, end);
+        const TextSpacing spacing = change.applying(run.spacingStyle());
+        // Runs without text take part only in a change of the whole text.
+        if ((range && from >= to) || spacing == run.spacingStyle()) {
+            changed.push_back(run);
+        } else {
+            if (!spacing.isValid()) return std::nullopt;
+            const auto head = byteOffset(run.text, from - start),
+                       tail = byteOffset(run.text, to - start);
+            if (!head || !tail) return std::nullopt;
+            if (*head > 0) changed.push_back({run.text.substr(0, *head), run.font, run.spacing});
+            changed.push_back({run.text.substr(*head, *tail - *head), run.font, spacing});
+            if (*tail < run.text.size())
+                changed.push_back({run.text.substr(*tail), run.font, run.spacing});
+        }
+        start = end;
+    }
+    if (changed.size() > maximumRuns) return std::nullopt;
+    return replacingRuns(std::move(changed));
+}
+
+AffineTransform NativeText::placement(const Size& layoutSize) const {
+    return {bounds.extentX() / layoutSize.width,
+            0,
+            0,
+            bounds.extentY() / layoutSize.height,
+            bounds.minX(),
+            bounds.minY()};
+}
+
+Size NativeText::layoutSize() const {
+    return TextLayout::cached(runs)->size;
+}
+
+std::vector<double> NativeText::layoutBaselines() const {
+    std::vector<double> baselines;
+    for (const auto& row : TextLayout::cached(runs)->rows) baselines.push_back(row.baseline);
+    return baselines;
+}
+
+std::vector<std::string> NativeText::missingFonts() const {
+    return TextLayout::cached(runs)->missingFonts;
+}
+
+bool NativeText::hasGlyphsWithoutOutlines() const {
+    return TextLayout::cached(runs)->lacksGlyphOutlines();
+}
+
+std::vector<SVGTextCluster> NativeText::svgTextClusters() const {
+    const auto layout = TextLayout::cached(runs);
+    std::vector<SVGTextCluster> clusters;
+    for (const auto& row : layout->rows) {
+        double x = 0;
+        for (const GlyphRun& run : row.runs) {
+            const auto& glyphs = run.glyphs;
+            for (std::size_t i = 0, next; i < glyphs.size(); i = next) {
+                double width = 0;
+                bool lacksOutline = false;
+                for (next = i; next < glyphs.size() && glyphs[next].index == glyphs[i].index;
+                     ++next) {
+                    width += glyphs[next].advance;
+                    lacksOutline =
+                        lacksOutline || (!run.font.hasOutline(glyphs[next].glyph) &&
+                                         !run.font.boundingBox(glyphs[next].glyph).isNull());
+                }
+                // The characters end where those of the neighbour that follows in the text begin.
+                const auto end = run.isRightToLeft
+                                     ? (i > 0 ? glyphs[i - 1].index : run.end)
+                                     : (next < glyphs.size() ? glyphs[next].index : run.end);
+                const auto start = glyphs[i].index;
+                clusters.push_back(
+                    {utf8(std::u16string_view(layout->text).substr(row.start + start, end - start)),
+                     x, row.baseline, std::max(0.0, width), run.font.postScriptName(), run.font,
+                     run.font.size(), run.isRightToLeft, lacksOutline});
+                x += width;
+            }
+        }
+    }
+    return clusters;
+}
+
+Rect NativeText::inkBounds() const {
+    const auto layout = TextLayout::cached(runs);
+    return placement(layout->size).apply(layout->inkBounds());
+}
+
+std::vector<Path> NativeText::glyphPaths(bool includingBitmapGlyphBoxes) const {
+    const auto layout = TextLayout::cached(runs);
+    const auto toLocal = placement(layout->size);
+    std::vector<Path> paths;
+    layout->visitGlyphs(
+        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& toLayout) {
+            const auto map = toLayout.concatenating(toLocal);
+            if (auto outline = run.font.outline(glyph.glyph, map)) {
+                paths.push_back(std::move(*outline));
+            } else if (includingBitmapGlyphBoxes) {
+                const Rect box = run.font.boundingBox(glyph.glyph);
+                if (!box.isNull()) paths.push_back(Path::rectangle(map.apply(box)));
+            }
+        });
+    return paths;
+}
+
+Path NativeText::normalizedOutlinePath() const {
+    const auto layout = TextLayout::cached(runs);
+    return layout->outline().transformed(placement(layout->size)).value_or(Path{});
 }
 
 }  // namespace zerafin

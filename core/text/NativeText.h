@@ -77,6 +77,9 @@ struct NativeText {
     std::optional<SnapSegment> baselineGuide(const AffineTransform&) const;
 
     bool operator==(const NativeText&) const = default;
+
+  private:
+    AffineTransform placement(const Size& layoutSize) const;  // layout space to local space
 };
 
 }  // namespace zerafin

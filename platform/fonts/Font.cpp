@@ -61,25 +61,17 @@ double Font::advance(GlyphID glyph) const {
     return typeface->advance(glyph) * scale();
 }
 
-std::optional<Path> Font::outline(GlyphID glyph) const {
+std::optional<Path> Font::outline(GlyphID glyph, const AffineTransform& placement) const {
     const auto outline = typeface->glyph(glyph).outline;
-    return outline ? outline->transformed(AffineTransform::scale(scale(), scale())) : std::nullopt;
+    return outline ? outline->transformed(placement.scaled(scale(), scale())) : std::nullopt;
+}
+
+bool Font::hasOutline(GlyphID glyph) const {
+    return typeface->glyph(glyph).outline.has_value();
 }
 
 Rect Font::boundingBox(GlyphID glyph) const {
     return scaled(typeface->glyph(glyph).box);
-}
-
-std::vector<Font::ColorLayer> Font::colorLayers(GlyphID glyph) const {
-    auto layers = typeface->colorLayers(glyph);
-    for (auto& layer : layers) {
-        if (auto* outline = std::get_if<PaintedOutline>(&layer))
-            outline->path = outline->path.transformed(AffineTransform::scale(scale(), scale()))
-                                .value_or(Path{});
-        else
-            std::get<Picture>(layer).box = scaled(std::get<Picture>(layer).box);
-    }
-    return layers;
 }
 
 std::vector<Font::Axis> Font::variations() const {

@@ -57,7 +57,8 @@ class Font {
     std::optional<GlyphID> glyph(const std::string& name) const;
     double advance(GlyphID) const;
     // Nothing for blank glyphs and for those made of colours or pixels.
-    std::optional<Path> outline(GlyphID) const;
+    std::optional<Path> outline(GlyphID, const AffineTransform& placement = {}) const;
+    bool hasOutline(GlyphID) const;
     Rect boundingBox(GlyphID) const;  // of the ink, whatever it is made of; null for a blank glyph
 
     // What a glyph with colours of its own consists of, from back to front.

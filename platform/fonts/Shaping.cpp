@@ -2,6 +2,7 @@
 
 #include <unicode/brkiter.h>
 #include <unicode/ubidi.h>
+#include <unicode/uchar.h>
 #include <unicode/utext.h>
 #include <unicode/utf16.h>
 
@@ -62,11 +63,20 @@ hb_script_t scriptOf(UChar32 c) {
     return hb_unicode_script(hb_unicode_funcs_get_default(), c);
 }
 
+// Shaping looks back over marks and invisible characters for the letter that they belong to, which
+// takes forever where there are thousands in a row. No writing needs as many as this.
+constexpr int maximumAttachments = 100;
+
+bool attaches(UChar32 c) {
+    return c >= 0x300 && (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0;
+}
+
 std::vector<Item> itemize(std::u16string_view text, std::span<const AttributedSpan> spans,
                           const std::vector<Level>& levels) {
     std::vector<Item> items;
     const auto length = static_cast<std::uint32_t>(text.size());
     std::uint32_t start = 0;
+    int attachments = 0;
     for (std::size_t span = 0; span < spans.size() && start < length; ++span) {
         const auto spanEnd = static_cast<std::uint32_t>(
             span + 1 == spans.size()
@@ -81,14 +91,16 @@ std::vector<Item> itemize(std::u16string_view text, std::span<const AttributedSp
             const bool isShared = script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED ||
                                   script == HB_SCRIPT_UNKNOWN;
             if (isShared) script = HB_SCRIPT_COMMON;
+            attachments = attaches(c) ? attachments + 1 : 0;
 
             Item* item = isFirst ? nullptr : &items.back();
-            if (item && item->level == level &&
+            if (item && item->level == level && attachments <= maximumAttachments &&
                 (isShared || item->script == script || item->script == HB_SCRIPT_COMMON)) {
                 item->end = next;
                 if (!isShared) item->script = script;
             } else {
                 items.push_back({start, next, span, script, level});
+                attachments = 0;
             }
             start = next;
         }

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "platform/fonts/Font.h"
+
+namespace zerafin {
+
+// Characters that are drawn as one, for formats that place text piece by piece.
+struct SVGTextCluster {
+    std::string text;
+    double x = 0, y = 0;  // left end of its baseline, in layout space
+    double width = 0;     // never negative
+    std::string font;     // PostScript name of the font really used
+    Font resolvedFont;
+    double size = 0;  // points
+    bool rightToLeft = false;
+    bool lacksOutline = false;  // shows something that is no outline, such as a coloured picture
+};
+
+}  // namespace zerafin

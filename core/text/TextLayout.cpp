@@ -1,0 +1,202 @@
+#include "core/text/TextLayout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+#include "core/text/NativeText.h"
+#include "platform/base/Cache.h"
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+namespace {
+
+struct RunsHash {
+    std::size_t operator()(const SharedList<TextRun>& runs) const {
+        std::size_t result = runs.size();
+        const auto mix = [&](std::size_t value) {
+            result = (result ^ value) * 0x9E3779B97F4A7C15 + (result >> 29);
+        };
+        for (const auto& run : runs) {
+            mix(std::hash<std::string>{}(run.text));
+            mix(std::hash<std::string>{}(run.font.face));
+            mix(std::hash<double>{}(run.font.size));
+        }
+        return result;
+    }
+};
+
+TextAttributes attributes(const TextRun& run, Font font) {
+    const TextSpacing spacing = run.spacingStyle();
+    return {std::move(font), spacing.tracking * run.font.size / 1000,
+            spacing.kerning != TextKerning::optical};
+}
+
+Font::Match fontOf(const FontIntent& font) {
+    return Font::closest(font.family, font.face, font.weight, font.size);
+}
+
+bool isRowBreak(char16_t c) {
+    return c == u'\n' || c == u'\r' || c == 0x2028 || c == 0x2029;
+}
+
+// Whole points, forgiving the noise of long sums.
+double wholeExtent(double extent) {
+    return std::max(1.0, std::ceil(extent - 1e-6));
+}
+
+// The runs of a text as the layout needs them.
+struct Span {
+    std::uint32_t start, end;
+    TextAttributes attributes;
+    TextSpacing spacing;
+};
+
+// Whatever cannot be freed of its overlaps still covers the same area.
+Path withoutOverlaps(const Path& path) {
+    try {
+        return path.normalized(FillRule::nonZero);
+    } catch (const PathTooComplex&) {
+        return path;
+    }
+}
+
+struct RowMetrics {
+    double ascent = 0, descent = 0, lineGap = 0;
+    std::optional<double> leading;
+
+    void add(const Font& font) {
+        ascent = std::max(ascent, font.ascent());
+        descent = std::max(descent, font.descent());
+        lineGap = std::max(lineGap, font.lineGap());
+    }
+};
+
+}  // namespace
+
+TextAttributes TextRun::layoutAttributes() const {
+    return attributes(*this, fontOf(font).font);
+}
+
+std::shared_ptr<const TextLayout> TextLayout::cached(const SharedList<TextRun>& runs) {
+    // Each holds some ten times the memory of its glyphs; the cost keeps long texts from adding up.
+    constexpr std::size_t maximumCount = 256, maximumCost = 4'000'000;
+    using Layouts = Cache<SharedList<TextRun>, std::shared_ptr<const TextLayout>, RunsHash>;
+    static Layouts& layouts = *new Layouts(maximumCount, maximumCost);
+
+    if (!NativeText::areValid(runs)) return std::make_shared<TextLayout>(runs);
+    if (auto known = layouts.find(runs)) return std::move(*known);
+    auto layout = std::make_shared<const TextLayout>(runs);
+    layouts.store(runs, layout, layout->text.size());
+    return layout;
+}
+
+TextLayout::TextLayout(const SharedList<TextRun>& runs) {
+    if (!NativeText::areValid(runs)) return;
+
+    std::vector<Span> spans;
+    spans.reserve(runs.size());
+    for (const TextRun& run : runs) {
+        auto [font, isSubstitute] = fontOf(run.font);
+        if (isSubstitute) {
+            const auto& name = run.font.face.empty() ? run.font.family : run.font.face;
+            if (std::find(missingFonts.begin(), missingFonts.end(), name) == missingFonts.end())
+                missingFonts.push_back(name);
+        }
+        const auto start = static_cast<std::uint32_t>(text.size());
+        text += utf16(run.text);
+        spans.push_back({start, static_cast<std::uint32_t>(text.size()),
+                         attributes(run, std::move(font)), run.spacingStyle()});
+    }
+
+    double width = 0, descent = 0, lineGap = 0;
+    std::size_t firstSpan = 0;
+    std::vector<AttributedSpan> rowSpans;
+    std::vector<bool> isOptical;
+    const auto length = static_cast<std::uint32_t>(text.size());
+    for (std::uint32_t start = 0;;) {
+        std::uint32_t end = start;
+        while (end < length && !isRowBreak(text[end])) ++end;
+
+        // An empty row is as high as the run of the break that ends it, or that opened it at the
+        // end.
+        const std::uint32_t measuredFrom = start < length || start == 0 ? start : start - 1;
+        const std::uint32_t measuredTo = std::max(end, measuredFrom + 1);
+        while (measuredFrom < length && spans[firstSpan].end <= measuredFrom) ++firstSpan;
+        rowSpans.clear(), isOptical.clear();
+        RowMetrics metrics;
+        for (auto i = firstSpan;
+             i < spans.size() && (i == firstSpan || spans[i].start < measuredTo); ++i) {
+            const Span& span = spans[i];
+            if (i != firstSpan && span.start == span.end) continue;
+            metrics.add(span.attributes.font);
+            if (span.spacing.leading)
+                metrics.leading = std::max(metrics.leading.value_or(0), *span.spacing.leading);
+            const auto from = std::max(span.start, start), to = std::min(span.end, end);
+            if (from >= to) continue;
+            rowSpans.push_back({to - from, span.attributes});
+            isOptical.push_back(span.spacing.kerning == TextKerning::optical);
+        }
+
+        auto line = shapeLine(std::u16string_view(text).substr(start, end - start), rowSpans);
+        if (std::find(isOptical.begin(), isOptical.end(), true) != isOptical.end())
+            kernOptically(line, isOptical, opticalKerning);
+        for (const auto& run : line.runs) metrics.add(run.font);
+
+        const double baseline =
+            rows.empty() ? metrics.ascent
+                         : rows.back().baseline +
+                               metrics.leading.value_or(descent + lineGap + metrics.ascent);
+        rows.push_back({baseline, start, std::move(line.runs)});
+        width = std::max(width, line.width);
+        descent = metrics.descent, lineGap = metrics.lineGap;
+
+        if (end == length) break;
+        const bool isPair = text[end] == u'\r' && end + 1 < length && text[end + 1] == u'\n';
+        start = end + (isPair ? 2 : 1);
+    }
+    size = {wholeExtent(width), wholeExtent(rows.back().baseline + descent)};
+}
+
+void TextLayout::measureInk() const {
+    visitGlyphs(
+        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
+            const Rect box = run.font.boundingBox(glyph.glyph);
+            if (box.isNull()) return;
+            ink = ink.united(placement.apply(box));
+            lacksOutlines = lacksOutlines || !run.font.hasOutline(glyph.glyph);
+        });
+}
+
+Rect TextLayout::inkBounds() const {
+    std::call_once(inkMeasured, [&] { measureInk(); });
+    return ink;
+}
+
+bool TextLayout::lacksGlyphOutlines() const {
+    std::call_once(inkMeasured, [&] { measureInk(); });
+    return lacksOutlines;
+}
+
+const Path& TextLayout::outline() const {
+    std::call_once(outlineMade, [&] {
+        // Letters come again and again; each is freed of its overlaps once.
+        std::map<std::tuple<const FontFace*, double, GlyphID>, Path> letters;
+        PathBuilder all;
+        visitGlyphs(
+            [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
+                const auto [letter, isNew] =
+                    letters.try_emplace({run.font.face().get(), run.font.size(), glyph.glyph});
+                if (isNew)
+                    if (const auto outline = run.font.outline(glyph.glyph))
+                        letter->second = withoutOverlaps(*outline);
+                all.append(letter->second, placement);
+            });
+        area = withoutOverlaps(all.build());
+    });
+    return area;
+}
+
+}  // namespace zerafin
