@@ -87,6 +87,7 @@ class Path {
 
   private:
     struct Storage;
+    static Path fromOutline(std::vector<PathElement>);  // of a region operation
     Path combined(const Path& other, region::Operation, FillRule) const;
 
     std::shared_ptr<const Storage> storage;

@@ -1,20 +1,24 @@
 #include "platform/path/PathStorage.h"
+#include "platform/path/region/ConnectedOutlines.h"
 #include "platform/path/region/RegionOperation.h"
+#include "platform/path/stroke/Stroker.h"
 
 namespace zerafin {
 
 using region::Operation;
 
-Path Path::combined(const Path& other, region::Operation operation, FillRule rule) const {
-    const auto operand = [](const Path& path) {
-        return region::Operand{path.elements(), path.storage && path.storage->isNormalized};
-    };
-    std::vector<PathElement> outline =
-        regionOutline(operand(*this), operand(other), operation, rule);
+Path Path::fromOutline(std::vector<PathElement> outline) {
     Path result;
     if (!outline.empty())
         result.storage = std::make_shared<const Storage>(Storage{std::move(outline), true});
     return result;
+}
+
+Path Path::combined(const Path& other, Operation operation, FillRule rule) const {
+    const auto operand = [](const Path& path) {
+        return region::Operand{path.elements(), path.storage && path.storage->isNormalized};
+    };
+    return fromOutline(regionOutline(operand(*this), operand(other), operation, rule));
 }
 
 Path Path::normalized(FillRule rule) const {
@@ -34,20 +38,21 @@ bool Path::intersects(const Path& other, FillRule rule) const {
     return !intersection(other, rule).isEmpty();
 }
 
-namespace {
-[[noreturn]] void notYet() {
-    throw std::logic_error("Path regions are being written.");
-}
-}  // namespace
-
 std::vector<Path> Path::components() const {
-    notYet();
+    const Path regions = normalized(FillRule::evenOdd);
+    std::vector<Path> result;
+    for (std::vector<PathElement>& outline : region::connectedOutlines(regions.elements()))
+        result.push_back(fromOutline(std::move(outline)));
+    return result;
 }
-Path Path::dashed(double, std::span<const double>) const {
-    notYet();
-}
-Path Path::stroked(const StrokeOptions&) const {
-    notYet();
+
+Path Path::stroked(const StrokeOptions& options) const {
+    if (!(options.width > 0) || !std::isfinite(options.width)) return {};
+    Stroker stroker(options);
+    forEachContour(elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
+        stroker.add(contour, isClosed);
+    });
+    return fromOutline(region::coveredOutline(stroker.pieces));
 }
 
 }  // namespace zerafin

@@ -138,4 +138,11 @@ int Segment::windingAround(Point p) const {
     return count;
 }
 
+std::vector<Segment> reversed(std::span<const Segment> segments) {
+    std::vector<Segment> result;
+    result.reserve(segments.size());
+    for (std::size_t i = segments.size(); i-- > 0;) result.push_back(segments[i].reversed());
+    return result;
+}
+
 }  // namespace zerafin

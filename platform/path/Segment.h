@@ -74,6 +74,8 @@ struct Segment {
     int windingAround(Point) const;
 };
 
+std::vector<Segment> reversed(std::span<const Segment>);
+
 // Calls visit(const Segment&) for every side of every contour, without lone moves. A contour that
 // ends away from its start gets the line back when it has a close element, or always with
 // `closeAll`.
@@ -110,19 +112,22 @@ void forEachSegment(std::span<const PathElement> elements, bool closeAll, Visito
 }
 
 // Calls visit(std::span<const Segment>, bool isClosed) for every contour, with the line back to its
-// start as above. A lone point is a line without length.
+// start as above. A contour that is closed where it began is a line without length; a lone move is
+// none at all.
 template <class Visitor>
 void forEachContour(std::span<const PathElement> elements, bool closeAll, Visitor&& visit) {
     std::vector<Segment> contour;
     while (!elements.empty()) {
         std::size_t end = 1;
         while (end < elements.size() && elements[end].kind != PathElement::move) end++;
-        contour.clear();
-        forEachSegment(elements.first(end), closeAll,
-                       [&](const Segment& side) { contour.push_back(side); });
-        if (contour.empty())
-            contour.push_back(Segment::line(elements[0].points[0], elements[0].points[0]));
-        visit(std::span<const Segment>(contour), elements[end - 1].kind == PathElement::close);
+        if (end > 1) {
+            const Point start = elements[0].points[0];
+            contour.clear();
+            forEachSegment(elements.first(end), closeAll,
+                           [&](const Segment& side) { contour.push_back(side); });
+            if (contour.empty()) contour.push_back(Segment::line(start, start));
+            visit(std::span<const Segment>(contour), elements[end - 1].kind == PathElement::close);
+        }
         elements = elements.subspan(end);
     }
 }

@@ -43,11 +43,4 @@ int Contour::windingAround(Point p) const {
     return winding;
 }
 
-std::vector<Segment> reversed(std::span<const Segment> segments) {
-    std::vector<Segment> result;
-    result.reserve(segments.size());
-    for (std::size_t i = segments.size(); i-- > 0;) result.push_back(segments[i].reversed());
-    return result;
-}
-
 }  // namespace zerafin::region

@@ -20,6 +20,4 @@ struct Contour {
     int windingAround(Point) const;
 };
 
-std::vector<Segment> reversed(std::span<const Segment>);
-
 }  // namespace zerafin::region

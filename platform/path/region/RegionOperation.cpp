@@ -17,31 +17,33 @@ class RegionOperation {
   public:
     RegionOperation(Operation operation, FillRule rule) : operation(operation), rule(rule) {}
 
-    // False when a coordinate is not finite.
-    bool addOperand(const Operand& path, int operand) {
+    void addOperand(const Operand& path, int operand) {
         isNormalized[operand] = path.isNormalized;
-        bool isFinite = true;
         forEachContour(path.elements, true, [&](std::span<const Segment> segments, bool) {
-            Contour contour{{}, Rect::null(), operand, int(contours.size())};
-            for (const Segment& segment : segments) {
-                for (const Point& p : segment.points) isFinite &= p.isFinite();
-                contour.box = contour.box.united(segment.controlPointBox());
-            }
-            if (contour.box.width == 0 || contour.box.height == 0) return;  // no area
-            const double tolerance =
-                std::ldexp(std::max(contour.box.width, contour.box.height), -36);
-            contour.segments.reserve(segments.size());
-            for (const Segment& segment : segments) {
-                const Segment side = segment.straightened(tolerance);
-                if (!side.isLine || side.start() != side.end()) contour.segments.push_back(side);
-            }
-            if (!contour.segments.empty()) contours.push_back(std::move(contour));
+            addContour(segments, operand);
         });
-        return isFinite;
+    }
+
+    void addContour(std::span<const Segment> segments, int operand) {
+        Rect box = Rect::null();
+        for (const Segment& segment : segments) {
+            for (const Point& p : segment.points) isFinite &= p.isFinite();
+            box = box.united(segment.controlPointBox());
+        }
+        if (box.width == 0 || box.height == 0) return;  // no area
+        const double tolerance = std::ldexp(std::max(box.width, box.height), -36);
+        std::vector<Segment> sides;
+        sides.reserve(segments.size());
+        for (const Segment& segment : segments) {
+            const Segment side = segment.straightened(tolerance);
+            if (!side.isLine || side.start() != side.end()) sides.push_back(side);
+        }
+        if (!sides.empty())
+            contours.push_back({std::move(sides), box, operand, int(contours.size())});
     }
 
     std::vector<PathElement> run() {
-        if (contours.empty()) return {};
+        if (contours.empty() || !isFinite) return {};
         isClockwise = runsClockwise(contours);
         for (std::vector<Contour>& group : groups()) settle(std::move(group));
         return elements();
@@ -174,6 +176,7 @@ class RegionOperation {
     Operation operation;
     FillRule rule;
     bool isNormalized[2] = {};
+    bool isFinite = true;      // all coordinates
     bool isClockwise = false;  // the way of the result's outer contours
     std::vector<Contour> contours;
     std::vector<SelectedContour> outline;
@@ -185,7 +188,14 @@ class RegionOperation {
 std::vector<PathElement> regionOutline(const Operand& first, const Operand& second,
                                        Operation operation, FillRule rule) {
     RegionOperation region(operation, rule);
-    if (!region.addOperand(first, 0) || !region.addOperand(second, 1)) return {};
+    region.addOperand(first, 0);
+    region.addOperand(second, 1);
+    return region.run();
+}
+
+std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces) {
+    RegionOperation region(Operation::normalize, FillRule::nonZero);
+    for (const std::vector<Segment>& piece : pieces) region.addContour(piece, 0);
     return region.run();
 }
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/path/Segment.h"
 #include "platform/path/region/Selection.h"
 
 namespace zerafin::region {
@@ -14,5 +15,8 @@ struct Operand {
 
 // The elements of the outline that an operation leaves. Normalising takes the first operand only.
 std::vector<PathElement> regionOutline(const Operand&, const Operand&, Operation, FillRule);
+
+// The outline of what closed pieces cover together, when all run the same way.
+std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces);
 
 }  // namespace zerafin::region

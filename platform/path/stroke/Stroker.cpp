@@ -1,0 +1,211 @@
+#include "platform/path/stroke/Stroker.h"
+
+#include <numbers>
+
+#include "platform/path/stroke/OffsetCurve.h"
+
+namespace zerafin {
+
+using std::numbers::pi;
+
+namespace {
+
+// A line when the segment runs straight from its start to its end.
+Segment asLine(const Segment& segment) {
+    if (segment.isLine) return segment;
+    const Point chord = segment.end() - segment.start();
+    const Point(&p)[4] = segment.points;
+    for (int k = 1; k < 4; k++)
+        if (dot(p[k] - p[k - 1], chord) < 0) return segment;
+    return segment.straightened(length(chord) * 1e-12);
+}
+
+}  // namespace
+
+Stroker::Stroker(const StrokeOptions& options)
+    : options(options), radius(options.width / 2), tolerance(options.width * 1e-3) {}
+
+void Stroker::add(std::span<const Segment> contour, bool isClosed) {
+    std::vector<Segment> sides;
+    for (const Segment& segment : contour) {
+        const Segment side = asLine(segment);
+        if (!side.isLine || side.start() != side.end()) sides.push_back(side);
+    }
+    if (sides.empty()) return addDot(contour[0].start());
+
+    for (std::size_t i = 0; i < sides.size(); i++) {
+        const Segment& side = sides[i];
+        const Point arrival = endTangent(side);
+        if (side.isLine)
+            addLine(side.start(), side.end());
+        else
+            addCurve(side, startTangent(side), arrival, 0);
+        if (i + 1 < sides.size() || isClosed)
+            addJoin(side.end(), arrival, startTangent(sides[i + 1 < sides.size() ? i + 1 : 0]),
+                    options.join);
+    }
+    if (!isClosed) {
+        addCap(sides.front().start(), -startTangent(sides.front()));
+        addCap(sides.back().end(), endTangent(sides.back()));
+    }
+}
+
+void Stroker::addDot(Point p) {
+    if (options.cap == LineCap::round) addPie(p, {radius, 0}, 2 * pi);
+    if (options.cap == LineCap::square)
+        addPolygon({{p.x - radius, p.y - radius},
+                    {p.x + radius, p.y - radius},
+                    {p.x + radius, p.y + radius},
+                    {p.x - radius, p.y + radius}});
+}
+
+void Stroker::addLine(Point from, Point to) {
+    const Point aside = turnedLeft(unit(to - from)) * radius;
+    addPolygon({from - aside, to - aside, to + aside, from + aside});
+}
+
+// The parameter where the curve begins or ceases to turn tighter than the pen's radius.
+std::optional<double> Stroker::tightnessChange(const Segment& curve) const {
+    const auto excess = [&](double t) { return std::abs(curvature(curve, t)) * radius - 1; };
+    constexpr double margin = 1e-5;
+    double before = margin, excessBefore = excess(before);
+    for (int i = 1; i <= 16; i++) {
+        const double here = i == 16 ? 1 - margin : i / 16.0, excessHere = excess(here);
+        if ((excessHere > 0) != (excessBefore > 0) &&
+            std::min(std::abs(excessHere), std::abs(excessBefore)) > 1e-3) {
+            double low = before, high = here;
+            for (int round = 0; round < 50; round++) {
+                const double middle = (low + high) / 2;
+                ((excess(middle) > 0) == (excessBefore > 0) ? low : high) = middle;
+            }
+            if (low > 1e-4 && low < 1 - 1e-4) return low;
+        }
+        before = here;
+        excessBefore = excessHere;
+    }
+    return std::nullopt;
+}
+
+void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangent, int depth) {
+    const double size = length(curve.points[1] - curve.points[0]) +
+                        length(curve.points[2] - curve.points[1]) +
+                        length(curve.points[3] - curve.points[2]);
+    if (size <= tolerance) {
+        // A cusp: the pen turns on the spot.
+        const Point aside = turnedLeft(startTangent) * radius;
+        addPolygon({curve.start() - aside, curve.end() - aside, curve.end() + aside,
+                    curve.start() + aside});
+        return addJoin(curve.end(), startTangent, endTangent, LineJoin::round);
+    }
+
+    const bool maySplit = depth < 30;
+    const auto split = [&](double t) {
+        Point tangent = curve.derivative(t);
+        while (length(tangent) < 1e-9 * size && t < 0.9999) tangent = curve.derivative(t += 1e-4);
+        tangent = unit(tangent);
+        addCurve(curve.part(0, t), startTangent, tangent, depth + 1);
+        addCurve(curve.part(t, 1), tangent, endTangent, depth + 1);
+    };
+    if (depth < 20)
+        if (const auto change = tightnessChange(curve)) return split(*change);
+
+    const double turn = std::acos(std::clamp(dot(startTangent, endTangent), -1.0, 1.0));
+    const double bend = curvature(curve, 0.5) * radius;
+    const bool isTight = std::abs(bend) > 1;
+    if (maySplit && turn > (isTight ? pi / 4 : pi / 2) * 1.001) return split(0.5);
+
+    // A curve that turns tighter than the pen has its inner edge run backwards, across the other
+    // parts.
+    const double side = bend > 0 ? -radius : radius;
+    const auto outer = offsetCurve(curve, side, startTangent, endTangent, tolerance);
+    const auto inner = offsetCurve(curve, -side, startTangent, endTangent, tolerance);
+    if (maySplit && !(outer && inner)) return split(0.5);
+    if (outer && inner && isTight)
+        addTightCurve(curve, *outer, *inner);
+    else if (outer && inner)
+        addBand(*outer, *inner);
+    else
+        addLine(curve.start(), curve.end());
+}
+
+// All between two edges that run alongside.
+void Stroker::addBand(const Segment& first, const Segment& second) {
+    addPiece({first, Segment::line(first.end(), second.end()), second.reversed(),
+              Segment::line(second.start(), first.start())});
+}
+
+void Stroker::addTightCurve(const Segment& curve, const Segment& outer, const Segment& inner) {
+    addBand(curve, outer);
+    // The pen's inner half turns about the point where its first and last position cross.
+    const Point first = inner.start() - curve.start(), last = inner.end() - curve.end();
+    const double turn = cross(first, last);
+    const double share = turn != 0 ? cross(curve.end() - curve.start(), last) / turn : 0;
+    const Point center = curve.start() + first * std::clamp(share, 0.0, 1.0);
+    for (const Segment& edge : {curve, inner})
+        addPiece({edge, Segment::line(edge.end(), center), Segment::line(center, edge.start())});
+}
+
+void Stroker::addJoin(Point p, Point before, Point after, LineJoin join) {
+    double sine = cross(before, after);
+    const double cosine = dot(before, after);
+    if (std::abs(sine) < 1e-9) {
+        if (cosine > 0) return;
+        sine = 0;
+    }
+    // The wedge on the outer side; the other one is covered already.
+    const double side = sine >= 0 ? -radius : radius;
+    const Point from = turnedLeft(before) * side, to = turnedLeft(after) * side;
+    const double angle = sine == 0 ? pi : std::atan2(sine, cosine);
+    if (join == LineJoin::round) return addPie(p, from, angle);
+    const double miter = 1 / std::cos(angle / 2);
+    if (join == LineJoin::miter && miter > 0 && miter <= options.miterLimit)
+        return addPolygon({p, p + from, p + (from + to) * (1 / (1 + cosine)), p + to});
+    addPolygon({p, p + from, p + to});
+}
+
+void Stroker::addCap(Point p, Point outward) {
+    const Point aside = turnedLeft(outward) * radius, ahead = outward * radius;
+    if (options.cap == LineCap::round) addPie(p, -aside, pi);
+    if (options.cap == LineCap::square)
+        addPolygon({p - aside, p - aside + ahead, p + aside + ahead, p + aside});
+}
+
+void Stroker::addPie(Point center, Point from, double angle) {
+    const int count = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-9)));
+    const double step = angle / count, handle = 4.0 / 3 * std::tan(step / 4);
+    const AffineTransform turn = AffineTransform::rotation(step);
+    std::vector<Segment> piece;
+    Point arm = from;
+    for (int i = 0; i < count; i++) {
+        const Point next = turn.apply(arm);
+        piece.push_back(Segment::cubic(center + arm, center + arm + turnedLeft(arm) * handle,
+                                       center + next - turnedLeft(next) * handle, center + next));
+        arm = next;
+    }
+    if (std::abs(angle) < 2 * pi) {
+        piece.push_back(Segment::line(center + arm, center));
+        piece.push_back(Segment::line(center, center + from));
+    } else {
+        piece.back().points[3] = center + from;
+    }
+    addPiece(std::move(piece));
+}
+
+void Stroker::addPolygon(std::initializer_list<Point> points) {
+    std::vector<Segment> piece;
+    Point previous = *(points.end() - 1);
+    for (const Point p : points) {
+        piece.push_back(Segment::line(previous, p));
+        previous = p;
+    }
+    addPiece(std::move(piece));
+}
+
+void Stroker::addPiece(std::vector<Segment> piece) {
+    double area = 0;
+    for (const Segment& segment : piece) area += segment.doubledArea(piece[0].start());
+    if (area == 0) return;
+    pieces.push_back(area > 0 ? std::move(piece) : reversed(piece));
+}
+
+}  // namespace zerafin

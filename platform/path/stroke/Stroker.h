@@ -1,0 +1,40 @@
+#pragma once
+
+#include <initializer_list>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "platform/path/Segment.h"
+
+namespace zerafin {
+
+// Covers what a pen passes over with closed pieces, all running anticlockwise: together, under the
+// non-zero rule, they are the stroke.
+class Stroker {
+  public:
+    explicit Stroker(const StrokeOptions&);
+
+    void add(std::span<const Segment> contour, bool isClosed);
+
+    std::vector<std::vector<Segment>> pieces;
+
+  private:
+    void addDot(Point);
+    void addLine(Point from, Point to);
+    void addCurve(const Segment&, Point startTangent, Point endTangent, int depth);
+    void addBand(const Segment& first, const Segment& second);
+    void addTightCurve(const Segment&, const Segment& outer, const Segment& inner);
+    std::optional<double> tightnessChange(const Segment&) const;
+    void addJoin(Point, Point before, Point after, LineJoin);
+    void addCap(Point, Point outward);
+    void addPie(Point center, Point from, double angle);
+    void addPolygon(std::initializer_list<Point>);
+    void addPiece(std::vector<Segment>);
+
+    StrokeOptions options;
+    double radius;
+    double tolerance;
+};
+
+}  // namespace zerafin
