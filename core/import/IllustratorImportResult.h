@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "inspection/FileReport.h"
+#include "platform/base/Data.h"
+#include "platform/json/Coding.h"
+
+namespace zerafin {
+
+struct IllustratorImportPage {
+    int number = 0;  // from 1
+    int editableObjects = 0;
+    std::vector<std::string> issues;                // what was omitted or differs
+    std::optional<std::vector<std::string>> notes;  // how it was understood
+
+    static constexpr auto fields() {
+        using P = IllustratorImportPage;
+        return std::tuple{json::field("number", &P::number),
+                          json::field("editableObjects", &P::editableObjects),
+                          json::field("issues", &P::issues), json::field("notes", &P::notes)};
+    }
+    bool operator==(const IllustratorImportPage&) const = default;
+};
+
+// What an import made of a file, as its worker hands it over.
+struct IllustratorImportResult {
+    FileReport report;
+    std::vector<IllustratorImportPage> pages;
+    std::optional<Data> editableDocument;   // native documents
+    std::optional<Data> preservedDocument;  // each page one object that looks like the source
+    std::optional<std::string> failure;     // a sentence for the user
+
+    std::string summary() const;                      // for people who are about to import
+    std::vector<std::string> importWarnings() const;  // the pages' issues for people
+    bool hasOmissions() const;
+
+    static constexpr auto fields() {
+        using R = IllustratorImportResult;
+        return std::tuple{json::field("report", &R::report), json::field("pages", &R::pages),
+                          json::field("editableDocument", &R::editableDocument),
+                          json::field("preservedDocument", &R::preservedDocument),
+                          json::field("failure", &R::failure)};
+    }
+    bool operator==(const IllustratorImportResult&) const = default;
+};
+
+}  // namespace zerafin

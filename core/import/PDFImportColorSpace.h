@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/color/SourceColor.h"
+#include "platform/base/ClosedRange.h"
+#include "platform/base/Data.h"
+#include "platform/pdf/ContentScanner.h"
+#include "platform/pdf/PDFDocument.h"
+#include "platform/pdf/PDFObject.h"
+
+namespace zerafin {
+
+// What DeviceCMYK means in one document.
+struct DocumentCMYK {
+    std::optional<Data> profile;
+    std::string note;  // where the profile comes from, or why there is none
+};
+
+// A colour space of a PDF file that can be kept as it is, without converting any colour.
+struct PDFImportColorSpace {
+    SourceColor::Space space = SourceColor::Space::sRGB;
+    std::optional<Data> profile;
+    std::vector<ClosedRange<double>> ranges = {{0, 1}, {0, 1}, {0, 1}};  // one for each component
+    std::optional<std::string> note;  // for the page on which it is used
+
+    // Nothing for spaces that cannot be kept. The depth is 0 for an object found in a dictionary, 1
+    // for a resource that a colour operator named.
+    static std::optional<PDFImportColorSpace> parse(const PDFObject&, const ContentStream&,
+                                                    const DocumentCMYK&, int depth);
+    static std::optional<PDFImportColorSpace> device(std::string_view name, const DocumentCMYK&);
+    static std::optional<PDFImportColorSpace> iccBased(const PDFObject& stream, bool requireN);
+    static DocumentCMYK outputIntentProfile(const PDFDocument&);
+
+    std::optional<SourceColor> color(std::span<const double> components, double alpha) const;
+    std::vector<double> clamped(std::span<const double> components) const;
+
+    bool operator==(const PDFImportColorSpace&) const = default;
+};
+
+// The numbers under a key; nothing when one is missing, no number or beyond 1e7.
+std::optional<std::vector<double>> pdfNumberArray(const PDFObject& dictionary, std::string_view key,
+                                                  std::size_t maximumCount);
+
+}  // namespace zerafin

@@ -1,0 +1,153 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include "core/import/PDFImportLayers.h"
+#include "core/import/PDFOptionalContent.h"
+#include "core/import/PDFPaintState.h"
+#include "core/import/PDFTextInterpreter.h"
+#include "core/model/Artboard.h"
+#include "core/model/DrawingObject.h"
+#include "core/model/PreservedPDF.h"
+#include "inspection/FileReport.h"
+#include "platform/path/Path.h"
+#include "platform/pdf/ContentScanner.h"
+
+namespace zerafin {
+
+// Reads one page operator by operator and makes editable objects of what it paints. What cannot be
+// kept exactly is omitted and reported; nothing here throws.
+//
+// The class is spread over files by subject: graphics state, paths, colours, marked content, forms,
+// shadings, text, records.
+class PDFImportScanner {
+  public:
+    // The transform maps the page's user space to the artboard.
+    PDFImportScanner(const Artboard&, int page, Size pageSize, const AffineTransform& pageTransform,
+                     const DocumentCMYK&, const PDFOptionalContent::Groups&);
+
+    // Before the scan, for a page with a transparency group of its own. The candidate is the page's
+    // preserved copy, if there is one.
+    void analysePageGroup(const PDFObject& pageDictionary, const ContentStream&,
+                          const std::optional<PreservedPDF>& candidate);
+    // No paint of the page will be imported.
+    void makeUnavailable() { state.unavailable = true; }
+
+    // False when the scan ended early.
+    bool scan(const ContentStream&);
+    void finishScan();
+
+    void addIssue(std::string_view);
+    void addNote(std::string_view);
+
+    // What the page gave.
+    std::vector<DrawingObject> objects;
+    std::vector<std::string> issues, notes;
+    std::vector<ImportOutcome> outcomes;
+    std::map<std::string, bool> coverage;     // by feature: whether all of it could be kept
+    std::set<std::string> supportedCoverage;  // features of which something could be kept
+    PDFImportLayers importedLayers;
+    std::optional<Data> cmykBlendingProfile;  // of a page group whose preview is established
+
+  private:
+    struct Operator {
+        std::string_view name;
+        void (PDFImportScanner::*handle)(std::string_view name);
+        bool allowedInShadingForm;
+    };
+    struct MarkedContent {
+        bool actualText = false;  // the characters shown are not the text that is meant
+        bool canImport = true;
+        PDFOptionalContent::Chain groups;
+    };
+    // A form that may turn out to be one blended gradient and nothing else.
+    struct ShadingForm {
+        bool invalid = false;
+        std::optional<DrawingObject> artwork;
+        ArtworkBlendMode mode;
+        double opacity;
+    };
+
+    static const Operator operators[];
+    void handle(const Operator&);
+    void stopScan() { stopped = true; }  // the one that runs; those around it go on
+
+    // Graphics state.
+    std::optional<std::vector<double>> popNumbers(int count);
+    void saveState(std::string_view);
+    void restoreState(std::string_view);
+    void concatenate(std::string_view);
+    void setRenderingIntent(std::string_view);
+    void applyExtGState(std::string_view);
+    void refuseInlineImage(std::string_view);
+
+    // Paths.
+    void buildPath(std::string_view);
+    void setPendingClip(std::string_view);
+    void paint(std::string_view);
+    void paintPath(bool fill, bool stroke, bool evenOdd);
+    void appendPaintedPath(const Path& area, const SourceColor&, double alpha);
+    void setLineStyle(std::string_view);
+    void setDash(std::string_view);
+
+    // Colours.
+    std::optional<PDFImportColorSpace> resolveColorSpace(std::string_view name) const;
+    void setDeviceColor(std::string_view);
+    void setColorSpace(std::string_view);
+    void setColor(std::string_view);
+    bool checkPaintContext(SourceColor::Space, const std::optional<Data>& profile, double alpha);
+
+    // Marked content.
+    MarkedContent currentMarkedContent() const;
+    void beginMarkedContentWithProperties(std::string_view);
+    void beginMarkedContent(std::string_view);
+    void endMarkedContent(std::string_view);
+    void applyOptionalContent(const PDFObject& group, MarkedContent& scope);
+    bool appendObject(DrawingObject);
+
+    void drawXObject(std::string_view);
+    void paintShading(std::string_view);
+    void handleText(std::string_view);
+
+    void recordCoverage(std::string_view feature, bool supported);
+    void recordOutcome(std::string_view feature, CoverageStatus, std::string_view detail);
+
+    const Artboard board;
+    const int page;
+    const DocumentCMYK cmyk;
+    const PDFOptionalContent::Groups& visibility;
+
+    ContentScanner* scanner = nullptr;  // the one that runs, of the page or of a form
+    bool stopped = false;
+
+    PDFPaintState state;
+    std::vector<PDFPaintState> stack;
+    PathBuilder path;              // on the artboard
+    bool pathUnavailable = false;  // some of it was built in an unavailable state
+    std::optional<FillRule> pendingClip;
+
+    PDFTextInterpreter textInterpreter;
+    std::vector<MarkedContent> markedContent;  // innermost last
+    std::size_t markedBaseDepth = 0;           // scopes that were open before the current form
+    bool reportedLayerLimit = false;
+    bool hasNestedGroups = false;
+
+    std::optional<PDFImportColorSpace> pageBlendSpace;
+    std::optional<SourceColor::PreviewEncoding> groupPreview;
+    std::unordered_set<PDFObject> forms;  // those being drawn, against cycles
+    std::optional<ShadingForm> shadingForm;
+
+    // Budgets of the whole page.
+    std::int64_t operation = 0;
+    std::int64_t segments = 0;
+    std::int64_t decodedBytes = 0;
+};
+
+}  // namespace zerafin
