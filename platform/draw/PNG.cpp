@@ -1,0 +1,201 @@
+#include <png.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstring>
+#include <stdexcept>
+
+#include "platform/draw/ImageCodecs.h"
+
+namespace zerafin {
+namespace {
+
+constexpr std::uint8_t signature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n'};
+constexpr png_uint_32 longestSide = 1 << 20;
+
+std::uint32_t bigEndian(const std::uint8_t* bytes) {
+    return std::uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
+}
+
+// Errors come back by longjmp: nothing with a destructor may be created between setjmp and the
+// calls that may fail.
+void fail(png_structp png, png_const_charp) {
+    png_longjmp(png, 1);
+}
+void ignore(png_structp, png_const_charp) {}
+
+struct Reader {
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    std::span<const std::uint8_t> rest;
+
+    explicit Reader(std::span<const std::uint8_t> bytes) : rest(bytes) {}
+    ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+    Reader(const Reader&) = delete;
+
+    static void read(png_structp png, png_bytep to, std::size_t count) {
+        auto& rest = static_cast<Reader*>(png_get_io_ptr(png))->rest;
+        if (count > rest.size()) png_error(png, "end of data");
+        std::memcpy(to, rest.data(), count);
+        rest = rest.subspan(count);
+    }
+
+    // Prepares for pixels of gray and alpha or of RGB and alpha, 8 bits each.
+    bool readInfo() {
+        if (!info || setjmp(png_jmpbuf(png))) return false;
+        png_set_read_fn(png, this, read);
+        png_set_user_limits(png, longestSide, longestSide);
+        png_read_info(png, info);
+        png_set_expand(png);
+        png_set_scale_16(png);
+        png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
+        png_set_interlace_handling(png);
+        return true;
+    }
+    void convertToRGB() { png_set_gray_to_rgb(png); }
+    bool readPixels(png_bytepp rows, std::size_t rowBytes) {
+        if (setjmp(png_jmpbuf(png))) return false;
+        png_read_update_info(png, info);
+        if (png_get_rowbytes(png, info) != rowBytes) return false;
+        png_read_image(png, rows);
+        png_read_end(png, nullptr);
+        return true;
+    }
+    std::span<const std::uint8_t> profile() const {
+        png_charp name;
+        png_bytep bytes;
+        png_uint_32 size;
+        int compression;
+        if (!png_get_iCCP(png, info, &name, &compression, &bytes, &size)) return {};
+        return {bytes, size};
+    }
+};
+
+struct Writer {
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    std::vector<std::uint8_t> bytes;
+    bool outOfMemory = false;
+
+    Writer() = default;
+    ~Writer() { png_destroy_write_struct(&png, &info); }
+    Writer(const Writer&) = delete;
+
+    static void write(png_structp png, png_bytep from, std::size_t count) {
+        auto& writer = *static_cast<Writer*>(png_get_io_ptr(png));
+        try {
+            writer.bytes.insert(writer.bytes.end(), from, from + count);
+        } catch (const std::bad_alloc&) {
+            writer.outOfMemory = true;
+        }
+        if (writer.outOfMemory) png_error(png, "out of memory");
+    }
+
+    bool writeHeader(int width, int height, bool isGray, const Data* profile) {
+        if (!info || setjmp(png_jmpbuf(png))) return false;
+        png_set_write_fn(png, this, write, nullptr);
+        png_set_IHDR(png, info, width, height, 8,
+                     isGray ? PNG_COLOR_TYPE_GRAY_ALPHA : PNG_COLOR_TYPE_RGB_ALPHA,
+                     PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        if (profile)
+            png_set_iCCP(png, info, "profile", PNG_COMPRESSION_TYPE_BASE, profile->data(),
+                         profile->size());
+        else
+            png_set_sRGB(png, info, PNG_sRGB_INTENT_RELATIVE);
+        png_write_info(png, info);
+        return true;
+    }
+    bool writeRow(const std::uint8_t* row) {
+        if (setjmp(png_jmpbuf(png))) return false;
+        png_write_row(png, row);
+        return true;
+    }
+    bool finish() {
+        if (setjmp(png_jmpbuf(png))) return false;
+        png_write_end(png, nullptr);
+        return true;
+    }
+};
+
+}  // namespace
+
+std::optional<ImageHeader> codecs::readPNGHeader(std::span<const std::uint8_t> file) {
+    if (file.size() < 8 || !std::equal(signature, signature + 8, file.begin())) return std::nullopt;
+    std::optional<ImageHeader> header;
+    bool hasPixels = false;
+    for (std::size_t at = 8; at + 12 <= file.size();) {
+        const std::size_t length = bigEndian(&file[at]);
+        if (length > file.size() - at - 12) break;
+        const std::uint8_t* content = &file[at + 8];
+        if (crc32(0, content - 4, length + 4) != bigEndian(content + length)) break;
+
+        const std::string_view type(reinterpret_cast<const char*>(content) - 4, 4);
+        if (!header) {
+            if (type != "IHDR" || length != 13) break;
+            const std::uint32_t width = bigEndian(content), height = bigEndian(content + 4);
+            if (width == 0 || height == 0 || width > INT32_MAX || height > INT32_MAX) break;
+            header = {ImageFormat::png, static_cast<int>(width), static_cast<int>(height)};
+        } else if (type == "eXIf") {
+            header->orientation = exifOrientation({content, length});
+        } else if (type == "acTL") {
+            if (length != 8 || bigEndian(content) != 1) break;  // animated
+        } else if (type == "IDAT") {
+            hasPixels = true;
+        } else if (type == "IEND") {
+            return hasPixels ? header : std::nullopt;
+        }
+        at += length + 12;
+    }
+    return std::nullopt;
+}
+
+std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& header) {
+    Reader reader(encoded.span());
+    if (!reader.readInfo()) return std::nullopt;
+
+    const bool isGray = !(png_get_color_type(reader.png, reader.info) & PNG_COLOR_MASK_COLOR);
+    ColorSpace space = spaceOfPixels(isGray ? ColorModel::gray : ColorModel::rgb, reader.profile());
+    if (isGray && space.model() != ColorModel::gray) reader.convertToRGB();
+
+    const std::size_t size = space.componentCount() + 1, rowBytes = header.width * size;
+    std::vector<std::uint8_t> pixels(rowBytes * header.height);
+    std::vector<png_bytep> rows(header.height);
+    for (int y = 0; y < header.height; y++) rows[y] = pixels.data() + y * rowBytes;
+    if (!reader.readPixels(rows.data(), rowBytes)) return std::nullopt;
+
+    for (std::size_t at = 0; at < pixels.size(); at += size) {
+        const int alpha = pixels[at + size - 1];
+        if (alpha == 255) continue;
+        for (std::size_t c = 0; c + 1 < size; c++)
+            pixels[at + c] = (pixels[at + c] * alpha + 127) / 255;
+    }
+    return Image(header.width, header.height, std::move(space), std::move(pixels));
+}
+
+Data Image::png() const {
+    const bool isGray = colorSpace().model() == ColorModel::gray;
+    if (!isGray && colorSpace().model() != ColorModel::rgb)
+        throw std::runtime_error("The picture's colors can't be stored as PNG.");
+
+    Writer writer;
+    const Data* profile = colorSpace() == ColorSpace::sRGB() ? nullptr : &colorSpace().iccProfile();
+    bool good = writer.writeHeader(width(), height(), isGray, profile);
+    const std::size_t size = isGray ? 2 : 4, rowBytes = width() * size;
+    std::vector<std::uint8_t> row(rowBytes);
+    for (int y = 0; good && y < height(); y++) {
+        const std::uint8_t* from = pixels().data() + y * rowBytes;
+        for (std::size_t at = 0; at < rowBytes; at += size) {
+            const int alpha = from[at + size - 1];
+            for (std::size_t c = 0; c + 1 < size; c++)
+                row[at + c] =
+                    alpha == 0 ? 0 : std::min(255, (from[at + c] * 255 + alpha / 2) / alpha);
+            row[at + size - 1] = alpha;
+        }
+        good = writer.writeRow(row.data());
+    }
+    if (!good || !writer.finish()) throw std::runtime_error("The picture could not be encoded.");
+    return Data(std::move(writer.bytes));
+}
+
+}  // namespace zerafin

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "platform/color/Color.h"
+#include "platform/draw/BitmapContext.h"
+#include "platform/draw/Coverage.h"
+
+namespace zerafin {
+
+// Colours that differ from pixel to pixel: a gradient, a picture.
+class PixelSource {
+  public:
+    virtual ~PixelSource() = default;
+    // Of `count` pixels from (x, y) on: components and alpha, premultiplied, as sheets keep them.
+    virtual void read(int x, int y, int count, float* pixels) const = 0;
+};
+
+// Pixels on which is painted. Components are kept premultiplied and additive: inks as the light
+// that they leave, so that every colour model blends by the same formulas.
+class PixelSheet {
+  public:
+    // Nothing for a colour model that isn't painted in (Lab).
+    static std::unique_ptr<PixelSheet> create(ColorModel, BitmapContext::Depth);
+
+    virtual ~PixelSheet() = default;
+    virtual std::unique_ptr<PixelSheet> emptySibling() const = 0;
+
+    const PixelBox& box() const { return extent; }
+    // Makes room, transparent at first. Keeps what is there. Throws std::bad_alloc.
+    virtual void grow(const PixelBox&) = 0;
+    virtual void clear() = 0;  // no room left
+
+    // The boxes must lie within this sheet's own. `pixel` holds components and alpha like a
+    // source's.
+    virtual void paint(const PixelBox&, const Coverage&, std::span<const float> pixel,
+                       BlendMode) = 0;
+    virtual void paint(const PixelBox&, const Coverage&, const PixelSource&, double alpha,
+                       BlendMode) = 0;
+    // A sheet of the same kind. Where it has no room it is transparent.
+    virtual void paint(const PixelBox&, const Coverage&, const PixelSheet&, double alpha,
+                       BlendMode) = 0;
+
+    virtual void read(int x, int y, int count, float* pixels) const = 0;
+    virtual void read(int x, int y, int count, std::uint8_t* pixels) const = 0;
+
+  protected:
+    PixelBox extent;
+};
+
+// Turns premultiplied inks into the light that they leave, and back. Other colours stay as they
+// are.
+template <class T>
+void invertInks(ColorModel model, std::span<T> pixels) {
+    if (model != ColorModel::cmyk) return;
+    for (std::size_t i = 0; i + 5 <= pixels.size(); i += 5)
+        for (std::size_t ink = 0; ink < 4; ink++) pixels[i + ink] = pixels[i + 4] - pixels[i + ink];
+}
+
+}  // namespace zerafin

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "platform/draw/DrawingContext.h"
+#include "platform/draw/PixelSheet.h"
+
+namespace zerafin {
+
+// The colours of a ramp over the plane, where `toRamp` maps pixels so that a linear gradient runs
+// from x = 0 to x = 1, and a radial one from the origin to the circle of radius 1.
+class GradientSource : public PixelSource {
+  public:
+    enum class Shape { linear, radial };
+
+    GradientSource(const ColorRamp&, Shape, const AffineTransform& toRamp,
+                   const ColorSpace& target);
+    void read(int x, int y, int count, float* pixels) const override;
+
+  private:
+    struct Sample {
+        float location;
+        float components[5];  // alpha last, not premultiplied
+    };
+
+    Shape shape;
+    AffineTransform toRamp;
+    int size;  // of a pixel
+    std::vector<Sample> samples;
+};
+
+// A picture, where `toImage` maps pixels to its own, the top left at the origin. Beyond its edges
+// the outermost pixels go on.
+class ImageSource : public PixelSource {
+  public:
+    // Only the part that is seen inside the box is prepared.
+    ImageSource(const Image&, const AffineTransform& toImage, const PixelBox&, Interpolation,
+                const ColorSpace& target);
+    void read(int x, int y, int count, float* pixels) const override;
+
+  private:
+    enum class Filter { nearest, linear, cubic };
+
+    void prepare(const Image&, int reductionX, int reductionY, const ColorSpace& target);
+    const std::uint8_t* pixel(int x, int y) const;
+
+    Filter filter = Filter::nearest;
+    AffineTransform toPart;  // from pixels to those prepared here
+    PixelBox part;           // in the picture's own pixels, reduced
+    int size;
+    std::vector<std::uint8_t> pixels;
+};
+
+}  // namespace zerafin
