@@ -1,0 +1,98 @@
+#include "core/model/DrawingToolSettings.h"
+
+#include <algorithm>
+
+#include "core/geometry/Coordinates.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr ObjectAppearance DrawingToolSettings::*appearances[] = {
+    &DrawingToolSettings::rectangle, &DrawingToolSettings::ellipse, &DrawingToolSettings::line,
+    &DrawingToolSettings::pen,       &DrawingToolSettings::text,
+};
+
+auto appearance(EditorTool tool) {
+    switch (tool) {
+        case EditorTool::ellipse:
+            return &DrawingToolSettings::ellipse;
+        case EditorTool::line:
+            return &DrawingToolSettings::line;
+        case EditorTool::pen:
+            return &DrawingToolSettings::pen;
+        case EditorTool::text:
+            return &DrawingToolSettings::text;
+        default:
+            return &DrawingToolSettings::rectangle;
+    }
+}
+
+template <class Change>
+DrawingToolSettings changingPaints(DrawingToolSettings settings, Change changed) {
+    for (const auto tool : appearances)
+        for (const auto channel : {&ObjectAppearance::fill, &ObjectAppearance::stroke}) {
+            Paint& paint = settings.*tool.*channel;
+            paint = changed(paint);
+        }
+    return settings;
+}
+
+bool isWholeFrom(double least, double value) {
+    return value >= least && isWhole(value) && isWithinLimit(value);
+}
+
+}  // namespace
+
+DrawingToolSettings DrawingToolSettings::initial(const DocumentPalette& palette) {
+    const Paint color =
+        palette.swatches.empty() ? SourceColor::legacyInk : palette.swatches.front().color;
+    DrawingToolSettings settings;
+    settings.rectangle.fill = settings.ellipse.fill = settings.pen.fill = settings.text.fill =
+        color;
+    settings.line.stroke = settings.pen.stroke = color;
+    return settings;
+}
+
+ObjectAppearance& DrawingToolSettings::operator[](EditorTool tool) {
+    return this->*appearance(tool);
+}
+
+const ObjectAppearance& DrawingToolSettings::operator[](EditorTool tool) const {
+    return this->*appearance(tool);
+}
+
+bool DrawingToolSettings::isValid() const {
+    return std::ranges::all_of(appearances,
+                               [&](const auto tool) { return (this->*tool).isValid(); }) &&
+           line.fill.isNone() && isWholeFrom(1, lineThickness) && isWholeFrom(0, rectangleRadius) &&
+           font.isValid() && spacing.isValid();
+}
+
+std::vector<SourceColor> DrawingToolSettings::colors() const {
+    std::vector<SourceColor> colors;
+    for (const auto tool : appearances)
+        for (const Paint* paint : {&(this->*tool).fill, &(this->*tool).stroke})
+            for (auto& color : paint->colors()) colors.push_back(std::move(color));
+    return colors;
+}
+
+bool DrawingToolSettings::hasValidSwatchLinks(EditorTool tool,
+                                              const DocumentPalette& palette) const {
+    const auto& used = (*this)[tool];
+    return used.fill.hasValidSwatchLink(palette.swatches) &&
+           used.stroke.hasValidSwatchLink(palette.swatches);
+}
+
+DrawingToolSettings DrawingToolSettings::resolvingSwatches(const DocumentPalette& palette) const {
+    return changingPaints(*this,
+                          [&](const Paint& paint) { return paint.resolvingSwatch(palette); });
+}
+
+DrawingToolSettings DrawingToolSettings::withoutSwatchLinks() const {
+    return changingPaints(*this, [](const Paint& paint) {
+        return paint.solid() ? Paint(paint.solid()->color) : paint;
+    });
+}
+
+}  // namespace zerafin
