@@ -48,13 +48,9 @@ bool ColorPickerDraft::setAlpha(double alpha) {
 
 std::optional<ClosedRange<double>> ColorPickerDraft::componentRange(SourceColor::Space space,
                                                                     int index) {
-    if (index < 0 || index >= static_cast<int>(labels(space).size())) return std::nullopt;
-    if (isExtended(space)) return ClosedRange<double>{-65504, 65504};  // of half-precision numbers
-    if (space == SourceColor::Space::lab)
-        return index == 0 ? ClosedRange<double>{0, 100} : ClosedRange<double>{-1000, 1000};
-    if (space == SourceColor::Space::oklch && index == 1) return ClosedRange<double>{0, 4};
-    if (space == SourceColor::Space::oklch && index == 2) return ClosedRange<double>{-1e12, 1e12};
-    return ClosedRange<double>{0, 1};
+    const auto ranges = componentRanges(space);
+    if (index < 0 || index >= static_cast<int>(ranges.size())) return std::nullopt;
+    return ranges[index];
 }
 
 }  // namespace zerafin

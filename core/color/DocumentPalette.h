@@ -67,7 +67,7 @@ struct DocumentPalette {
     static constexpr auto fields() {
         return std::tuple{json::field("name", &DocumentPalette::name),
                           json::field("swatches", &DocumentPalette::swatches),
-                          json::field("gradientSwatches", &DocumentPalette::gradientSwatches),
+                          json::newerField("gradientSwatches", &DocumentPalette::gradientSwatches),
                           json::fieldWithDefault("bundledID", &DocumentPalette::bundledID)};
     }
     bool operator==(const DocumentPalette&) const = default;

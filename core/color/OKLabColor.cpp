@@ -17,17 +17,6 @@ constexpr ColorMatrix labFromLMS = {{
     {1.9779985324311684, -2.4285922420485799, 0.4505937096174110},
     {0.0259040424655478, 0.7827717124575296, -0.8086757549230774},
 }};
-constexpr ColorMatrix lmsFromLab = {{
-    {1, 0.3963377773761749, 0.2158037573099136},
-    {1, -0.1055613458156586, -0.0638541728258133},
-    {1, -0.0894841775298119, -1.2914855480194092},
-}};
-constexpr ColorMatrix xyzFromLMS = {{
-    {1.2268798758459243, -0.5578149944602171, 0.2813910456659647},
-    {-0.0405757452148008, 1.1122868032803170, -0.0717110580655164},
-    {-0.0763729366746601, -0.4214933324022432, 1.5869240198367816},
-}};
-
 bool isInGamut(const ColorVector& rgb) {
     return std::all_of(rgb.begin(), rgb.end(),
                        [](double v) { return v >= -1e-7 && v <= 1.0000001; });
@@ -43,7 +32,7 @@ OKLabColor OKLabColor::fromXYZD65(const ColorVector& xyz) {
 }
 
 ColorVector OKLabColor::xyzD65() const {
-    ColorVector lms = lmsFromLab * ColorVector{lightness, a, b};
+    ColorVector lms = rootLMSFromOKLab * ColorVector{lightness, a, b};
     for (double& v : lms) v = v * v * v;
     return xyzFromLMS * lms;
 }

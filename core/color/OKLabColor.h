@@ -15,6 +15,18 @@ struct GamutMappedColor {
     bool operator==(const GamutMappedColor&) const = default;
 };
 
+// From OKLab to XYZ: the cones' responses are the cubes of these roots.
+inline constexpr ColorMatrix rootLMSFromOKLab = {{
+    {1, 0.3963377773761749, 0.2158037573099136},
+    {1, -0.1055613458156586, -0.0638541728258133},
+    {1, -0.0894841775298119, -1.2914855480194092},
+}};
+inline constexpr ColorMatrix xyzFromLMS = {{
+    {1.2268798758459243, -0.5578149944602171, 0.2813910456659647},
+    {-0.0405757452148008, 1.1122868032803170, -0.0717110580655164},
+    {-0.0763729366746601, -0.4214933324022432, 1.5869240198367816},
+}};
+
 // Perceptual colour relative to D65: equal distances look about equally different.
 struct OKLabColor {
     double lightness = 0;  // 0 is black, 1 white

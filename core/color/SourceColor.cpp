@@ -8,7 +8,6 @@
 
 #include "core/color/ICCProfile.h"
 #include "core/color/OKLabColor.h"
-#include "platform/base/ClosedRange.h"
 #include "platform/base/Text.h"
 
 namespace zerafin {
@@ -54,9 +53,8 @@ const SpaceFacts& factsOf(Space space) {
 
 bool hasSoundNumbers(const SourceColor& color) {
     if (color.previewEncoding && color.space != Space::iccCMYK) return false;
-    if (color.components.size() != labels(color.space).size()) return false;
-    if (!unit.contains(color.alpha)) return false;
-    const auto& ranges = factsOf(color.space).ranges;
+    const auto ranges = componentRanges(color.space);
+    if (color.components.size() != ranges.size() || !unit.contains(color.alpha)) return false;
     for (std::size_t i = 0; i < color.components.size(); ++i)
         if (!ranges[i].contains(color.components[i])) return false;
     return true;
@@ -130,6 +128,10 @@ std::string_view title(Space space) {
 std::span<const std::string_view> labels(Space space) {
     const auto& all = factsOf(space).labels;
     return {all.begin(), std::find(all.begin(), all.end(), std::string_view())};
+}
+
+std::span<const ClosedRange<double>> componentRanges(Space space) {
+    return std::span(factsOf(space).ranges).first(labels(space).size());
 }
 
 std::string_view componentHint(Space space) {

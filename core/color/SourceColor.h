@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/base/ClosedRange.h"
 #include "platform/base/Data.h"
 #include "platform/base/EnumText.h"
 #include "platform/color/Color.h"
@@ -163,6 +164,7 @@ constexpr const auto& enumTexts(SourceColor::PreviewEncoding) {
 
 std::string_view title(SourceColor::Space);
 std::span<const std::string_view> labels(SourceColor::Space);  // one for each component
+std::span<const ClosedRange<double>> componentRanges(SourceColor::Space);
 std::string_view componentHint(SourceColor::Space);            // the ranges, in one line
 bool isExtended(SourceColor::Space);
 bool isPerceptual(SourceColor::Space);

@@ -37,19 +37,26 @@ template <class Record, class Member>
 struct Field {
     std::string_view key;
     Member Record::*member;
-    bool omitsDefault;
+    bool omitsDefault, mayBeAbsent;
 };
 
 template <class Record, class Member>
 constexpr Field<Record, Member> field(std::string_view key, Member Record::*member) {
-    return {key, member, false};
+    return {key, member, false, false};
 }
 
 // Left out while it has the value of a fresh record, which an absent member then stands for. Null is
 // wrong even for an optional.
 template <class Record, class Member>
 constexpr Field<Record, Member> fieldWithDefault(std::string_view key, Member Record::*member) {
-    return {key, member, true};
+    return {key, member, true, true};
+}
+
+// Always written, but unknown to older texts, for which it has the value of a fresh record. Null is
+// wrong.
+template <class Record, class Member>
+constexpr Field<Record, Member> newerField(std::string_view key, Member Record::*member) {
+    return {key, member, false, true};
 }
 
 template <class Record, class Member>
@@ -203,7 +210,7 @@ void decodeFields(const Value& in, T& record) {
             decodeMember(in, field.key, value);
             record.*field.member = value.value_or(field.absent);
         } else {
-            if (field.omitsDefault) {
+            if (field.mayBeAbsent) {
                 const auto member = in.find(field.key);
                 if (!member) return void(record.*field.member = T{}.*field.member);
                 if (member->isNull()) throw DecodingError("The value is null.", std::string(field.key));
