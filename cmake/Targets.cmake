@@ -12,6 +12,7 @@ function(zerafin_component name)
     if(ZERAFIN_TESTS)
         add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp)
         target_link_libraries(${name}Tests PRIVATE ${name} GTest::gmock)
+        target_compile_options(${name}Tests PRIVATE -O0)  # they are compiled more often than run
         add_test(NAME ${name} COMMAND ${name}Tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
     endif()
 endfunction()
