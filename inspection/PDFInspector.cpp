@@ -70,6 +70,8 @@ void classify(FileReport& report, ScanState& state) {
     }
 }
 
+}  // namespace
+
 FileReport inspect(const Data& data, const std::string& name, const InspectionLimits& limits) {
     FileReport report{.file = name, .sha256 = sha256(data.span()), .classification = "unknown"};
     const auto failed = [&](const char* classification, const char* failure) {
@@ -109,8 +111,6 @@ FileReport inspect(const Data& data, const std::string& name, const InspectionLi
     report.inspectionComplete = state.complete && !state.placeholder;
     return report;
 }
-
-}  // namespace
 
 FileReport inspect(const std::filesystem::path& file, const InspectionLimits& limits) {
     const std::string name = reportedFileName(file);

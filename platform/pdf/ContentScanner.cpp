@@ -231,14 +231,13 @@ std::optional<std::string_view> ContentScanner::next() {
 
 // The data may hold anything. It ends at the first EI that stands by itself.
 void ContentScanner::skipImageData() {
+    const auto isBlank = [&](std::size_t at) {
+        return at >= text.size() || std::string_view(" \n\r\t").find(text[at]) != text.npos;
+    };
     do {
-        position = text.find("EI", position + 1);
-        if (position == text.npos) {
-            position = text.size();
-            isBroken = true;
-            return;
-        }
-    } while (!pdf::isSpace(text[position - 1]) || pdf::wordEnd(text, position) != position + 2);
+        position = std::min(text.find("EI", position + 1), text.size());
+    } while (position < text.size() && !(isBlank(position - 1) && isBlank(position + 2)));
+    isBroken |= position == text.size();
 }
 
 bool ContentScanner::isComplete() const {
