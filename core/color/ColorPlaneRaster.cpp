@@ -20,8 +20,8 @@ constexpr int maximumSide = 1024;
 class ByteEncoder {
   public:
     ByteEncoder() {
-        for (int value = 0; value < 256; ++value)
-            least[value] = value == 0 ? 0 : linearFromEncoded((value - 0.5) / 255);
+        for (int value = 1; value < 256; ++value)
+            least[value] = linearFromEncoded((value - 0.5) / 255);
         int value = 0;
         for (int i = 0; i < steps; ++i) {
             while (value < 255 && least[value + 1] <= static_cast<double>(i) / steps) ++value;
@@ -39,14 +39,9 @@ class ByteEncoder {
   private:
     static constexpr int steps = 4096;  // so many that none holds more than one change of value
 
-    std::array<double, 256> least;
+    std::array<double, 256> least{};
     std::array<std::uint8_t, steps> start;
 };
-
-// To linear components of the target.
-ColorMatrix targetFromXYZ(SourceColor::Space target) {
-    return target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
-}
 
 // Brings OKLab colours into the target's gamut, many at a time, as OKLabColor::gamutMapped does
 // one.
@@ -56,58 +51,40 @@ ColorMatrix targetFromXYZ(SourceColor::Space target) {
 // that the compiler makes vector instructions of it.
 class GamutMapper {
   public:
-    explicit GamutMapper(SourceColor::Space target)
-        : targetFromLMS(targetFromXYZ(target) * xyzFromLMS) {}
-
-    // Replaces each colour by its linear components.
-    void map(std::vector<ColorVector>& colors) {
-        for (std::size_t i = 0; i < colors.size(); ++i) {
-            const auto& lab = colors[i];
-            const auto linear = targetFromLMS * cubed(rootLMSFromOKLab * lab);
-            if (!isInGamut(linear)) add(lab, i);
-            colors[i] = linear;
-            if (pending == lanes) reduceChroma(colors);
-        }
-        reduceChroma(colors);
-    }
-
-  private:
-    static constexpr int lanes = 8, searchSteps = 32;
-
-    static ColorVector cubed(const ColorVector& v) {
-        return {v[0] * v[0] * v[0], v[1] * v[1] * v[1], v[2] * v[2] * v[2]};
-    }
+    explicit GamutMapper(const ColorMatrix& targetFromXYZ)
+        : targetFromLMS(targetFromXYZ * xyzFromLMS) {}
 
     bool isInGamut(const ColorVector& linear) const {
         return std::ranges::all_of(linear, [&](double v) { return v >= lowest && v <= highest; });
     }
 
-    void add(const ColorVector& lab, std::size_t index) {
-        const double lightness = std::clamp(lab[0], 0.0, 1.0);
-        const auto chroma = rootLMSFromOKLab * ColorVector{0, lab[1], lab[2]};
-        const auto gray = rootLMSFromOKLab * ColorVector{lightness, 0, 0};
+    ColorVector linear(const OKLabColor& color) const {
+        auto lms = rootLMSFromOKLab * ColorVector{color.lightness, color.a, color.b};
+        for (double& v : lms) v = v * v * v;
+        return targetFromLMS * lms;
+    }
+
+    // The result is there after finish().
+    void reduceChroma(const OKLabColor& color, ColorVector& result) {
+        const double gray = std::clamp(color.lightness, 0.0, 1.0);
+        const auto chroma = rootLMSFromOKLab * ColorVector{0, color.a, color.b};
         for (int i = 0; i < 3; ++i) {
-            ColorVector row = targetFromLMS[i];
-            double terms[4]{};
+            double terms[4] = {};
             for (int cone = 0; cone < 3; ++cone) {
-                const double g = gray[cone], c = chroma[cone];
-                terms[0] += row[cone] * g * g * g;
-                terms[1] += row[cone] * 3 * g * g * c;
-                terms[2] += row[cone] * 3 * g * c * c;
-                terms[3] += row[cone] * c * c * c;
+                const double weight = targetFromLMS[i][cone], c = chroma[cone];
+                terms[0] += weight * gray * gray * gray;
+                terms[1] += weight * gray * gray * c * 3;
+                terms[2] += weight * gray * c * c * 3;
+                terms[3] += weight * c * c * c;
             }
             for (int power = 0; power < 4; ++power) polynomials[i][power][pending] = terms[power];
         }
-        indices[pending++] = index;
+        results[pending++] = &result;
+        if (pending == lanes) finish();
     }
 
-    double component(int i, int lane, double share) const {
-        const auto& p = polynomials[i];
-        return p[0][lane] + share * (p[1][lane] + share * (p[2][lane] + share * p[3][lane]));
-    }
-
-    void reduceChroma(std::vector<ColorVector>& colors) {
-        double low[lanes]{}, high[lanes];
+    void finish() {
+        double low[lanes] = {}, high[lanes];
         std::ranges::fill(high, 1);
         for (int step = 0; step < searchSteps; ++step)
             for (int lane = 0; lane < lanes; ++lane) {
@@ -123,8 +100,17 @@ class GamutMapper {
                 high[lane] = fits ? high[lane] : middle;
             }
         for (int lane = 0; lane < pending; ++lane)
-            for (int i = 0; i < 3; ++i) colors[indices[lane]][i] = component(i, lane, low[lane]);
+            for (int i = 0; i < 3; ++i) (*results[lane])[i] = component(i, lane, low[lane]);
         pending = 0;
+    }
+
+  private:
+    static constexpr int lanes = 8;
+    static constexpr int searchSteps = 24;  // enough for 8 bits
+
+    double component(int i, int lane, double share) const {
+        const auto& p = polynomials[i];
+        return p[0][lane] + share * (p[1][lane] + share * (p[2][lane] + share * p[3][lane]));
     }
 
     // The tolerance of encoded components, in linear light.
@@ -132,7 +118,7 @@ class GamutMapper {
     const ColorMatrix targetFromLMS;
 
     double polynomials[3][4][lanes] = {};
-    std::size_t indices[lanes];
+    ColorVector* results[lanes];
     int pending = 0;
 };
 
@@ -157,39 +143,6 @@ struct Plane {
         result[horizontalComponent] = at(horizontalRange, x, width);
         return result;
     }
-};
-
-ColorVector okLab(SourceColor::Space space, const SourceColor::Components& c) {
-    if (space == SourceColor::Space::lab) {
-        const auto lab = OKLabColor::fromXYZD65(xyzFromLab({c[0], c[1], c[2]}));
-        return {lab.lightness, lab.a, lab.b};
-    }
-    const double hue = std::fmod(c[2], 360) * (std::numbers::pi / 180);
-    return {c[0], c[1] * std::cos(hue), c[1] * std::sin(hue)};
-}
-
-// Converts colours of one space into linear light of the target.
-class Matcher {
-    static constexpr ColorMatrix p3FromSRGB =
-        keepingWhite(linearDisplayP3FromXYZ * xyzFromLinearSRGB);
-
-  public:
-    Matcher(const ColorSpace& from, SourceColor::Space target)
-        : target(target), toLinear(from, ColorSpace::extendedLinearSRGB()) {}
-
-    void convert(std::span<const SourceColor::Components> colors, Row& row) {
-        source.clear();
-        for (const auto& color : colors) source.insert(source.end(), color.begin(), color.end());
-        row.resize(colors.size());
-        toLinear.convert(source, std::span(row.front().data(), 3 * row.size()), row.size());
-        if (target == SourceColor::Space::displayP3)
-            for (auto& color : row) color = p3FromSRGB * color;
-    }
-
-  private:
-    SourceColor::Space target;
-    ColorConversion toLinear;
-    std::vector<double> source;
 };
 
 // `fill` computes one row after the other, from the bottom up.
@@ -217,45 +170,103 @@ Image paint(const Plane& plane, Fill fill) {
 }
 
 Image paintPerceptual(const Plane& plane) {
-    GamutMapper mapper(plane.target);
+    const auto& targetFromXYZ =
+        plane.target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
+    GamutMapper mapper(targetFromXYZ);
     return paint(plane, [&](int y, Row& row) {
-        for (int x = 0; x < plane.width; ++x)
-            row[x] = okLab(plane.source.space, plane.components(x, y));
-        mapper.map(row);
+        for (int x = 0; x < plane.width; ++x) {
+            const auto c = plane.components(x, y);
+            if (plane.source.space == SourceColor::Space::lab) {
+                const auto xyz = xyzFromLab({c[0], c[1], c[2]});
+                row[x] = targetFromXYZ * xyz;
+                if (!mapper.isInGamut(row[x]))
+                    mapper.reduceChroma(OKLabColor::fromXYZD65(xyz), row[x]);
+            } else {
+                const double hue = std::fmod(c[2], 360) * (std::numbers::pi / 180);
+                const OKLabColor color{c[0], c[1] * std::cos(hue), c[1] * std::sin(hue)};
+                row[x] = mapper.linear(color);
+                if (!mapper.isInGamut(row[x])) mapper.reduceChroma(color, row[x]);
+            }
+        }
+        mapper.finish();
     });
+}
+
+Row linearLight(const std::vector<SourceColor::Components>& colors, const ColorSpace& space,
+                SourceColor::Space target) {
+    static constexpr ColorMatrix p3FromSRGB =
+        keepingWhite(linearDisplayP3FromXYZ * xyzFromLinearSRGB);
+    std::vector<double> numbers;
+    for (const auto& color : colors) numbers.insert(numbers.end(), color.begin(), color.end());
+    Row row(colors.size());
+    ColorConversion(space, ColorSpace::extendedLinearSRGB())
+        .convert(numbers, std::span(row.front().data(), 3 * row.size()), row.size());
+    if (target == SourceColor::Space::displayP3)
+        for (auto& color : row) color = p3FromSRGB * color;
+    return row;
+}
+
+Image paintRow(const Plane& plane, const ColorSpace& space) {
+    std::vector<SourceColor::Components> colors;
+    for (int x = 0; x < plane.width; ++x) colors.push_back(plane.components(x, 0));
+    return paint(plane, [&](int, Row& row) { row = linearLight(colors, space, plane.target); });
 }
 
 // The light of red, green and blue adds up, so that one row and one column are all there is to
 // convert.
 Image paintRGB(const Plane& plane, const ColorSpace& space) {
-    Matcher matcher(space, plane.target);
-    std::vector<SourceColor::Components> colors;
+    std::vector<SourceColor::Components> bottom, left(plane.height, {0, 0, 0});
     for (int x = 0; x < plane.width; ++x) {
-        colors.push_back(plane.components(x, 0));
-        if (!plane.hasAlikeRows()) colors.back()[plane.verticalComponent] = 0;
+        bottom.push_back(plane.components(x, 0));
+        bottom.back()[plane.verticalComponent] = 0;
     }
-    Row bottom, left;
-    matcher.convert(colors, bottom);
-    colors.clear();
-    for (int y = 0; y < plane.height; ++y) {
-        colors.push_back({0, 0, 0});
-        if (!plane.hasAlikeRows())
-            colors.back()[plane.verticalComponent] =
-                plane.components(0, y)[plane.verticalComponent];
-    }
-    matcher.convert(colors, left);
+    for (int y = 0; y < plane.height; ++y)
+        left[y][plane.verticalComponent] = plane.components(0, y)[plane.verticalComponent];
+
+    const Row columns = linearLight(bottom, space, plane.target),
+              rows = linearLight(left, space, plane.target);
     return paint(plane, [&](int y, Row& row) {
         for (int x = 0; x < plane.width; ++x)
-            for (int i = 0; i < 3; ++i) row[x][i] = bottom[x][i] + left[y][i];
+            for (int i = 0; i < 3; ++i) row[x][i] = columns[x][i] + rows[y][i];
     });
 }
 
-Image paintOther(const Plane& plane, const ColorSpace& space) {
-    Matcher matcher(space, plane.target);
-    std::vector<SourceColor::Components> colors(plane.width);
+// The light of a profile's colours changes evenly over small steps, so that a table of them is
+// enough.
+Image paintProfile(const Plane& plane, const ColorSpace& space) {
+    constexpr int tableSide = 257;
+    Plane table = plane;
+    table.width = std::min(plane.width, tableSide);
+    table.height = std::min(plane.height, tableSide);
+    std::vector<Row> rows;
+    std::vector<SourceColor::Components> colors(table.width);
+    for (int y = 0; y < table.height; ++y) {
+        for (int x = 0; x < table.width; ++x) colors[x] = table.components(x, y);
+        rows.push_back(linearLight(colors, space, plane.target));
+    }
+
+    struct Place {
+        int lower, upper;
+        double weight;  // of the upper entry
+    };
+    const auto place = [](int i, int count, int tableCount) {
+        const double at = i * (tableCount - 1.0) / std::max(count - 1, 1);
+        const int lower = static_cast<int>(at);
+        return Place{lower, std::min(lower + 1, tableCount - 1), at - lower};
+    };
+    const auto mix = [](const ColorVector& a, const ColorVector& b, double weight) {
+        return ColorVector{std::lerp(a[0], b[0], weight), std::lerp(a[1], b[1], weight),
+                           std::lerp(a[2], b[2], weight)};
+    };
+    std::vector<Place> columns;
+    for (int x = 0; x < plane.width; ++x) columns.push_back(place(x, plane.width, table.width));
+    Row mixed(table.width);
     return paint(plane, [&](int y, Row& row) {
-        for (int x = 0; x < plane.width; ++x) colors[x] = plane.components(x, y);
-        matcher.convert(colors, row);
+        const auto [lower, upper, weight] = place(y, plane.height, table.height);
+        for (int x = 0; x < table.width; ++x)
+            mixed[x] = mix(rows[lower][x], rows[upper][x], weight);
+        for (int x = 0; x < plane.width; ++x)
+            row[x] = mix(mixed[columns[x].lower], mixed[columns[x].upper], columns[x].weight);
     });
 }
 
@@ -290,8 +301,8 @@ std::optional<Image> ColorPlaneRaster::image(const SourceColor& source, int hori
     if (isPerceptual(source.space)) return paintPerceptual(plane);
     const auto space = source.colorSpace();
     if (!space) return std::nullopt;
-    const bool isNamedRGB = !usesICC(source.space) && source.components.size() == 3;
-    return isNamedRGB ? paintRGB(plane, *space) : paintOther(plane, *space);
+    if (usesICC(source.space) && !plane.hasAlikeRows()) return paintProfile(plane, *space);
+    return plane.hasAlikeRows() ? paintRow(plane, *space) : paintRGB(plane, *space);
 }
 
 }  // namespace zerafin
