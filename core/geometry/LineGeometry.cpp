@@ -24,12 +24,10 @@ Point LineGeometry::normal() const {
     return normal.y < 0 || (normal.y == 0 && normal.x < 0) ? -normal : normal;
 }
 
-Path LineGeometry::path() const {
+Path LineGeometry::strip(double against) const {
     const Point across = normal();
-    if (!isValid() || across == Point{}) return {};
-    const double below = std::floor(thickness / 2);
-    const Point low = across * -below, high = across * (thickness - below);
-
+    if (across == Point{}) return {};
+    const Point low = across * -against, high = across * (thickness - against);
     PathBuilder strip;
     strip.move(start.position + low);
     strip.line(end.position + low);
@@ -37,6 +35,10 @@ Path LineGeometry::path() const {
     strip.line(start.position + high);
     strip.close();
     return strip.build();
+}
+
+Path LineGeometry::path() const {
+    return isValid() ? strip(std::floor(thickness / 2)) : Path();
 }
 
 Rect LineGeometry::bounds() const {

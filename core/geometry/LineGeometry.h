@@ -30,6 +30,10 @@ struct LineGeometry {
     // first. (0, 0) without a length.
     Point normal() const;
 
+    // The area as wide as the line that reaches so far against the normal and the rest of the way
+    // along it. Empty without a length.
+    Path strip(double against) const;
+
     // The legacy strip: with an odd thickness it reaches one point further on the side of the
     // normal, so that the edges of an upright line lie on whole pixels. Empty for an invalid line.
     Path path() const;

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "core/model/DrawingObject.h"
 
@@ -48,25 +49,24 @@ Path clippedBand(const Path& shape, const StrokeStyle& style) {
 // What a line covers, whichever end comes first.
 Path lineBody(const LineGeometry& line, const StrokeStyle& style) {
     if (style.usesLegacyLinePlacement && !style.isDashed) return line.path();
-    const Point normal = line.normal();
-    if (normal == Point{}) return {};
-
-    const double thickness = line.thickness;
-    double shift = 0;  // along the normal
+    double against = 0;  // the part of the thickness that lies against the normal
     if (style.usesLegacyLinePlacement)
-        shift = (thickness - 2 * std::floor(thickness / 2)) / 2;
-    else if (style.alignment == StrokeAlignment::inside)
-        shift = thickness / 2;
+        against = std::floor(line.thickness / 2);
+    else if (style.alignment == StrokeAlignment::center)
+        against = line.thickness / 2;
     else if (style.alignment == StrokeAlignment::outside)
-        shift = -thickness / 2;
+        against = line.thickness;
+    if (!style.isDashed) return line.strip(against);
+    if (line.normal() == Point{}) return {};  // no length
 
-    // Dashes begin at the left end, or at the upper one.
+    // Dashes begin at the left end, or at the upper one, and run along the middle of the body.
     Point first = line.start.position, second = line.end.position;
     if (second.x < first.x || (second.x == first.x && second.y < first.y)) std::swap(first, second);
-    PathBuilder center;
-    center.move(first + normal * shift);
-    center.line(second + normal * shift);
-    return band(dashedIfSet(center.build(), style), thickness);
+    const Point shift = line.normal() * (line.thickness / 2 - against);
+    PathBuilder middle;
+    middle.move(first + shift);
+    middle.line(second + shift);
+    return band(dashedIfSet(middle.build(), style), line.thickness);
 }
 
 Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {

@@ -1,0 +1,259 @@
+#include "core/model/DrawingObject.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "core/model/TestObjects.h"
+
+namespace zerafin {
+
+namespace {
+
+using namespace test;
+
+const ObjectTransform quarterTurn = ObjectTransform{}.rotated(90, {});
+
+void expectNear(const Rect& a, const Rect& b) {
+    EXPECT_NEAR(a.x, b.x, 1e-9);
+    EXPECT_NEAR(a.y, b.y, 1e-9);
+    EXPECT_NEAR(a.width, b.width, 1e-9);
+    EXPECT_NEAR(a.height, b.height, 1e-9);
+}
+
+Path strokeOf(DrawingGeometry geometry, StrokeStyle style) {
+    DrawingObject stroked = object(1, std::move(geometry));
+    stroked.appearance.strokeStyle = style;
+    return stroked.localStrokePath();
+}
+
+}  // namespace
+
+TEST(DrawingObject, validity) {
+    const struct {
+        const char* name;
+        bool valid;
+        std::function<void(DrawingObject&)> change;
+    } cases[] = {
+        {"as it is", true, [](DrawingObject&) {}},
+        {"too narrow", false,
+         [](auto& object) {
+             object.geometry = RectangleGeometry{{0, 0, 0.5, 5}};
+         }},
+        {"stored backwards", false,
+         [](auto& object) {
+             object.geometry = RectangleGeometry{{0, 0, -5, 5}};
+         }},
+        {"singular transform", false, [](auto& object) { object.transform.a = 0; }},
+        {"moved beyond the limit", false, [](auto& object) { object.transform.tx = 1e12; }},
+        {"turned frame", true, [](auto& object) { object.frameBasis = quarterTurn; }},
+        {"moved frame", false, [](auto& object) { object.frameBasis = {.tx = 1}; }},
+        {"opacity", false, [](auto& object) { object.appearance.opacity = 1.1; }},
+        {"padding", true, [](auto& object) { object.padding = ObjectPadding::uniform(50); }},
+        {"too much padding", false,
+         [](auto& object) { object.padding = ObjectPadding::uniform(51); }},
+        {"padded ellipse", false,
+         [](auto& object) {
+             object.padding = ObjectPadding{};
+             object.geometry = EllipseGeometry{{0, 0, 5, 5}};
+         }},
+        {"10,000 dashes", true,
+         [](auto& object) {
+             object.geometry = RectangleGeometry{{0, 0, 5000, 5000}};
+             object.appearance.strokeStyle = {.isDashed = true, .dash = 1, .gap = 1};
+         }},
+        {"more dashes", false,
+         [](auto& object) {
+             object.geometry = RectangleGeometry{{0, 0, 5001, 5000}};
+             object.appearance.strokeStyle = {.isDashed = true, .dash = 1, .gap = 1};
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        DrawingObject tested = rectangle(1, {0, 0, 100, 100});
+        c.change(tested);
+        EXPECT_EQ(tested.isValid(), c.valid);
+    }
+}
+
+TEST(DrawingObject, boxesFollowTheTransform) {
+    const CompoundPath flat{.openContours = {OpenCurve{{{vertex(4, {0, 7}), {}, {}, {}},
+                                                        {vertex(5, {30, 7}), {}, {}, {}}}}}};
+    const struct {
+        const char* name;
+        DrawingGeometry geometry;
+        ObjectTransform transform;
+        Rect bounds, selection, local;
+    } cases[] = {
+        {"rectangle",
+         RectangleGeometry{{10, 20, 30.5, 40}},
+         {},
+         {10, 20, 30.5, 40},
+         {10, 20, 30.5, 40},
+         {10, 20, 30.5, 40}},
+        {"turned rectangle",
+         RectangleGeometry{{10, 20, 30.5, 40}},
+         quarterTurn,
+         {-60, 10, 40, 31},
+         {-60, 10, 40, 30.5},
+         {10, 20, 30.5, 40}},
+        {"line", line({0, 10}, {10, 10}, 3), {}, {0, 9, 10, 3}, {0, 10, 10, 3}, {0, 10, 10, 3}},
+        {"turned flat path", flat, quarterTurn, {-7, 0, 1, 30}, {-7, 0, 1, 30}, {0, 7, 30, 0}},
+        {"ellipse",
+         EllipseGeometry{{0, 0, 10, 20}},
+         {2, 0, 0, 1, 0.5, 0},
+         {0, 0, 21, 20},
+         {0.5, 0, 20, 20},
+         {0, 0, 10, 20}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        DrawingObject tested = object(1, c.geometry);
+        tested.transform = c.transform;
+        expectNear(tested.bounds(), c.bounds);
+        expectNear(tested.selectionBounds(), c.selection);
+        expectNear(tested.localSelectionBounds(), c.local);
+    }
+}
+
+TEST(DrawingObject, aFrameBasisTurnsTheSelectionBoxBack) {
+    // Turned by 30°, then made upright by its frame.
+    DrawingObject tested = object(1, PolygonGeometry{{vertex(1, {0, 0}), vertex(2, {20, 0}),
+                                                      vertex(3, {20, 10}), vertex(4, {0, 10})}});
+    const auto turned = ObjectTransform{}.rotated(30, {});
+    for (auto& corner : tested.geometry.as<PolygonGeometry>()->vertices.edit())
+        corner.position = turned.applying(corner.position);
+    EXPECT_GT(tested.localSelectionBounds().height, 15);
+    tested.frameBasis = turned;
+    expectNear(tested.localSelectionBounds(), {0, 0, 20, 10});
+    const Point corner = tested.selectionFrameTransform().applying({20, 10});
+    EXPECT_NEAR(length(corner - turned.applying({20, 10})), 0, 1e-9);
+}
+
+TEST(DrawingObject, takesTheSizeThatIsTypedAndKeepsItsCorner) {
+    const ObjectTransform turned = ObjectTransform{1.5, 0, 0, 1, 3.25, 4}.rotated(30, {5, 5});
+    const ObjectTransform sheared{1, 0, 0.5, 2, 0, 0};
+    const struct {
+        const char* name;
+        ObjectTransform transform;
+        std::optional<ObjectTransform> frame;
+    } cases[] = {
+        {"plain", {}, {}},
+        {"turned", turned, {}},
+        {"with a frame", {}, sheared},
+        {"both", turned, sheared},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        DrawingObject tested = rectangle(1, {10, 20, 30, 40});
+        tested.transform = c.transform;
+        tested.frameBasis = c.frame;
+        const Rect old = tested.localFrameBounds();
+        const DrawingObject resized =
+            tested.settingSelectionBounds(true, {old.x, old.y, 55, old.height});
+
+        const Rect now = resized.localFrameBounds();
+        EXPECT_NEAR(now.width, 55, 1e-9);
+        EXPECT_NEAR(now.height, old.height, 1e-9);
+        const auto corner = [](const DrawingObject& object) {
+            return object.selectionFrameTransform().applying(
+                object.localSelectionBounds().origin());
+        };
+        EXPECT_NEAR(length(corner(resized) - corner(tested)), 0, 1e-9);
+    }
+}
+
+TEST(DrawingObject, movesItsGeometryOrItsTransform) {
+    EXPECT_EQ(object(1, line({0, 0}, {5, 5})).translated(2, 3).geometry,
+              DrawingGeometry(line({2, 3}, {7, 8})));
+    DrawingObject turned = rectangle(1, {0, 0, 5, 5});
+    turned.transform = quarterTurn;
+    const auto moved = turned.translated(2, 3);
+    EXPECT_EQ(moved.geometry, turned.geometry);
+    EXPECT_EQ(moved.transform, (ObjectTransform{0, 1, -1, 0, 2, 3}));
+    EXPECT_FALSE(moved.placedRectangle());
+}
+
+TEST(DrawingObject, strokesLieOnTheirSide) {
+    const Rect box{0, 0, 100, 100};
+    using enum StrokeAlignment;
+    const struct {
+        StrokeAlignment alignment;
+        Rect bounds;
+        Point on, off;
+    } cases[] = {
+        {inside, {0, 0, 100, 100}, {9, 50}, {11, 50}},
+        {center, {-5, -5, 110, 110}, {4, 50}, {6, 50}},
+        {outside, {-10, -10, 120, 120}, {-9, 50}, {1, 50}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(rawValue(c.alignment));
+        const Path stroke =
+            strokeOf(RectangleGeometry{box}, {.weight = 10, .alignment = c.alignment});
+        expectNear(stroke.boundingBox(), c.bounds);
+        EXPECT_TRUE(stroke.contains(c.on, FillRule::evenOdd));
+        EXPECT_FALSE(stroke.contains(c.off, FillRule::evenOdd));
+    }
+    EXPECT_TRUE(strokeOf(RectangleGeometry{box}, {.weight = 0}).isEmpty());
+
+    // The first dash runs from the corner, then there is a gap.
+    const Path dashed =
+        strokeOf(RectangleGeometry{box}, {.weight = 4, .isDashed = true, .dash = 10, .gap = 10});
+    EXPECT_TRUE(dashed.contains({5, 2}, FillRule::evenOdd));
+    EXPECT_FALSE(dashed.contains({15, 2}, FillRule::evenOdd));
+}
+
+TEST(DrawingObject, linesLieOnTheSideOfTheirNormal) {
+    using enum StrokeAlignment;
+    const struct {
+        const char* name;
+        StrokeStyle style;
+        double thickness, top, bottom;
+    } cases[] = {
+        {"inside", {.alignment = inside}, 4, 0, 4},
+        {"center", {.alignment = center}, 4, -2, 2},
+        {"outside", {.alignment = outside}, 4, -4, 0},
+        {"legacy", {.usesLegacyLinePlacement = true}, 3, -1, 2},
+        {"legacy, dashed", {.usesLegacyLinePlacement = true, .isDashed = true}, 3, -1, 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const bool backwards : {false, true}) {
+            const Point left{0, 0}, right{100, 0};
+            DrawingObject tested = object(
+                1, backwards ? line(right, left, c.thickness) : line(left, right, c.thickness));
+            tested.appearance.strokeStyle = c.style;
+            expectNear(tested.localStrokePath().boundingBox(), {0, c.top, 100, c.bottom - c.top});
+            expectNear(tested.localSelectionPath()->boundingBox(),
+                       {0, c.top, 100, c.bottom - c.top});
+            expectNear(tested.visualBounds(), {0, c.top, 100, c.bottom - c.top});
+        }
+    }
+}
+
+TEST(DrawingObject, openContoursAreStrokedInTheMiddle) {
+    const CompoundPath path{
+        .contours = {ClosedCurve::ellipse({0, 0, 50, 50}, std::vector{id(1), id(2), id(3), id(4)})},
+        .openContours = {OpenCurve{
+            {{vertex(5, {100, 0}), {}, {}, {}}, {vertex(6, {100, 50}), {}, {}, {}}}}},
+        .lines = {LineGeometry{vertex(7, {0, 100}), vertex(8, {50, 100}), 6}}};
+    const Path stroke = strokeOf(path, {.weight = 10, .alignment = StrokeAlignment::inside});
+    expectNear(stroke.boundingBox(), {0, 0, 105, 106});
+    EXPECT_TRUE(stroke.contains({5, 25}, FillRule::evenOdd));
+    EXPECT_FALSE(stroke.contains({25, 25}, FillRule::evenOdd));
+    EXPECT_TRUE(stroke.contains({96, 25}, FillRule::evenOdd));
+    EXPECT_TRUE(stroke.contains({25, 105}, FillRule::evenOdd));
+}
+
+TEST(DrawingObject, paintsWithinItsVisualBounds) {
+    DrawingObject tested = rectangle(1, {0, 0, 10, 10});
+    tested.transform = {2, 0, 0, 2, 5, 0};
+    expectNear(tested.visualBounds(), {5, 0, 20, 20});
+    tested.appearance.stroke = SourceColor::rgb(1, 0, 0);
+    tested.appearance.strokeStyle = {.weight = 3, .alignment = StrokeAlignment::outside};
+    expectNear(tested.visualBounds(), {-1, -6, 32, 32});
+    tested.appearance.fill = tested.appearance.stroke = {};
+    expectNear(tested.visualBounds(), tested.bounds());
+}
+
+}  // namespace zerafin

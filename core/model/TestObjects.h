@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/model/DrawingObject.h"
+
+// Small objects for tests.
+namespace zerafin::test {
+
+inline UUID id(int number) {
+    UUID id;
+    id.bytes[14] = static_cast<std::uint8_t>(number >> 8);
+    id.bytes[15] = static_cast<std::uint8_t>(number);
+    return id;
+}
+
+inline DrawingObject object(int number, DrawingGeometry geometry) {
+    const auto appearance = defaultAppearance(geometry);
+    return {.id = id(number), .geometry = std::move(geometry), .appearance = appearance};
+}
+
+inline DrawingObject rectangle(int number, const Rect& bounds, double cornerRadius = 0) {
+    return object(number,
+                  DrawingGeometry(RectangleGeometry{bounds}).withCornerRadius(cornerRadius));
+}
+
+inline PathVertex vertex(int number, Point position) {
+    return {id(number), position};
+}
+
+inline LineGeometry line(Point start, Point end, double thickness = 1) {
+    return {vertex(1001, start), vertex(1002, end), thickness};
+}
+
+}  // namespace zerafin::test
