@@ -16,7 +16,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
     target_compile_options(PkgConfig::qpdf INTERFACE
         "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${PROJECT_SOURCE_DIR}/cmake/ClangWithQPDF.h>")
 endif()
-zerafin_library(poppler poppler-glib)
+zerafin_library(poppler poppler)
 zerafin_library(cairo cairo)
 zerafin_library(lcms lcms2)
 zerafin_library(fonts harfbuzz freetype2 fontconfig)

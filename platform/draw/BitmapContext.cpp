@@ -1,154 +1,64 @@
-#include "platform/draw/BitmapContext.h"
-
 #include <cmath>
 #include <new>
 
-#include "platform/draw/PixelSheet.h"
-#include "platform/draw/PixelSources.h"
+#include "platform/draw/Bitmap.h"
 #include "platform/draw/Rectangles.h"
+#include "platform/pdf/PageRenderer.h"
 
 namespace zerafin {
 namespace {
 
 constexpr int longestSide = 32767;  // of the scan converter's sheets
 
-struct Mask {
-    PixelBox box;
-    std::vector<std::uint8_t> bytes;
-
-    Coverage coverage() const {
-        return {bytes.data() - std::ptrdiff_t{box.top} * box.width() - box.left, box.width()};
-    }
-};
-
-// Where can be painted: nowhere outside the box, and in it as far as the mask covers.
-struct Clip {
-    PixelBox box;
-    std::shared_ptr<const Mask>
-        mask;       // absent where the whole box is free; as large as the box or larger
-    PixelBox free;  // a part of the box that the mask covers fully
-
-    bool limits(const PixelBox& area) const { return mask && !free.contains(area); }
-    Coverage coverage() const { return mask ? mask->coverage() : Coverage{}; }
-};
-
-class Bitmap final : public BitmapContext {
-  public:
-    Bitmap(int width, int height, const ColorSpace& space, Depth depth)
-        : space(space),
-          size{0, 0, width, height},
-          scanner(width, height),
-          sheet(PixelSheet::create(space.model(), depth)) {
-        sheet->grow(size);
-        state.clip.box = state.clip.free = size;
-    }
-
-    int width() const override { return size.width(); }
-    int height() const override { return size.height(); }
-    std::optional<ColorSpace> colorSpace() const override { return space; }
-
-    Image image() const override { return {width(), height(), space, readPixels<std::uint8_t>()}; }
-    std::vector<float> floatPixels() const override { return readPixels<float>(); }
-
-    void save() override { saved.push_back(state); }
-    void restore() override {
-        if (saved.size() <= (layers.empty() ? 0 : layers.back().savedStates)) return;
-        state = std::move(saved.back());
-        saved.pop_back();
-    }
-
-    const AffineTransform& transform() const override { return state.transform; }
-    void concatenate(const AffineTransform& next) override {
-        state.transform = next.concatenating(state.transform);
-    }
-
-    void clip(const Path&, FillRule) override;
-    Rect clipBoundingBox() const override {
-        const PixelBox& box = state.clip.box;
-        if (box.isEmpty()) return Rect::null();
-        return toUser(
-            Rect::fromEdges(box.left, height() - box.bottom, box.right, height() - box.top));
-    }
-
-    void setAlpha(double alpha) override { state.alpha = std::clamp(alpha, 0.0, 1.0); }
-    void setBlendMode(BlendMode mode) override { state.mode = mode; }
-    void setAntialiasing(bool on) override { state.antialiasing = on; }
-    void setInterpolation(Interpolation quality) override { state.interpolation = quality; }
-    void setFillColor(const Color& color) override { state.color = color; }
-
-    void fill(const Path&, FillRule) override;
-    void fill(const Rect&) override;
-    void drawLinearGradient(const ColorRamp&, Point start, Point end) override;
-    void drawRadialGradient(const ColorRamp&, Point center, double radius) override;
-    void draw(const Image&, const Rect&) override;
-    void draw(const PDFPage&) override;
-
-    void beginLayer() override;
-    void endLayer() override;
-
-  private:
-    struct State {
-        AffineTransform transform;
-        Clip clip;
-        double alpha = 1;
-        BlendMode mode = BlendMode::normal;
-        bool antialiasing = true;
-        Interpolation interpolation = Interpolation::high;
-        Color color{ColorSpace::genericGray(), {0}, 1};
-    };
-    struct Layer {
-        std::unique_ptr<PixelSheet> below;
-        State state;  // from before the layer
-        std::size_t savedStates;
-    };
-
-    AffineTransform toPixels() const {
-        return state.transform.concatenating({1, 0, 0, -1, 0, static_cast<double>(height())});
-    }
-    // The rectangle in pixels when it still is one there.
-    std::optional<Rect> pixelRectangle(const Rect&) const;
-    PixelSheet& sheetFor(const PixelBox&);
-    std::array<float, 5> pixel(const Color&) const;
-    void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr);
-    void paintClip(const PixelSource&);
-    void drawGradient(const ColorRamp&, GradientSource::Shape, const AffineTransform& rampToUser);
-    // Modes that change what lies outside the drawn shape need it on a sheet of its own.
-    template <class Draw>
-    void inLayerIfNeeded(Draw);
-    template <class T>
-    std::vector<T> readPixels() const;
-
-    const ColorSpace space;
-    const PixelBox size;
-    CoverageScanner scanner;
-    std::unique_ptr<PixelSheet> sheet;  // that is painted on now
-    State state;
-    std::vector<State> saved;
-    std::vector<Layer> layers;
-};
-
 // Edges this close to a pixel's are on it: the scan converter rounds to 1/256.
 std::optional<PixelBox> wholePixels(const Rect& rect, const PixelBox& limits) {
     for (const double edge : {rect.minX(), rect.minY(), rect.maxX(), rect.maxY()})
         if (!(std::abs(edge - std::round(edge)) < 1.0 / 512)) return std::nullopt;
-    const auto within = [](double edge, int low, int high) {
-        return static_cast<int>(std::clamp<double>(std::round(edge), low, high));
-    };
-    return PixelBox{within(rect.minX(), limits.left, limits.right),
-                    within(rect.minY(), limits.top, limits.bottom),
-                    within(rect.maxX(), limits.left, limits.right),
-                    within(rect.maxY(), limits.top, limits.bottom)};
+    return PixelBox::around(Rect::fromEdges(std::round(rect.minX()), std::round(rect.minY()),
+                                            std::round(rect.maxX()), std::round(rect.maxY())),
+                            limits);
 }
 
-void multiply(const PixelBox& box, const CoverageScanner::Shape& shape, const Coverage& by) {
-    for (int y = box.top; y < box.bottom; y++) {
-        std::uint8_t* row = shape.row(box.left, y);
-        const std::uint8_t* other = by.row(box.left, y);
-        for (int x = 0; x < box.width(); x++) {
-            const int product = row[x] * other[x] + 128;
-            row[x] = (product + (product >> 8)) >> 8;
-        }
+std::uint8_t product(int a, int b) {
+    const int sum = a * b + 128;
+    return (sum + (sum >> 8)) >> 8;
+}
+
+void multiply(const CoverageScanner::Shape& shape, const Mask& mask) {
+    for (int y = shape.box.top; y < shape.box.bottom; y++) {
+        std::uint8_t* row = shape.row(shape.box.left, y);
+        const std::uint8_t* other = mask.coverage().row(shape.box.left, y);
+        std::transform(row, row + shape.box.width(), other, row, product);
     }
+}
+
+}  // namespace
+
+std::unique_ptr<BitmapContext> BitmapContext::create(int width, int height, const ColorSpace& space,
+                                                     Depth depth) {
+    if (width < 1 || height < 1 || width > longestSide || height > longestSide ||
+        space.model() == ColorModel::lab)
+        return nullptr;
+    try {
+        return std::make_unique<Bitmap>(width, height, space, depth);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
+
+Bitmap::Bitmap(int width, int height, const ColorSpace& space, Depth depth)
+    : space(space),
+      size{0, 0, width, height},
+      scanner(width, height),
+      sheet(PixelSheet::create(space.model(), depth)) {
+    sheet->grow(size);
+    state.clip.box = state.clip.free = size;
+}
+
+void Bitmap::restore() {
+    if (saved.size() <= (layers.empty() ? 0 : layers.back().savedStates)) return;
+    state = std::move(saved.back());
+    saved.pop_back();
 }
 
 std::optional<Rect> Bitmap::pixelRectangle(const Rect& rect) const {
@@ -172,7 +82,7 @@ void Bitmap::clip(const Path& path, FillRule rule) {
         }
     }
     const auto shape = scanner.fill(path, toPixels(), rule, state.antialiasing, clip.box);
-    if (clip.limits(shape.box)) multiply(shape.box, shape, clip.coverage());
+    if (clip.limits(shape.box)) multiply(shape, *clip.mask);
     auto mask = std::make_shared<Mask>(Mask{shape.box, {}});
     mask->bytes.reserve(static_cast<std::size_t>(shape.box.width()) * shape.box.height());
     for (int y = shape.box.top; y < shape.box.bottom; y++) {
@@ -182,13 +92,18 @@ void Bitmap::clip(const Path& path, FillRule rule) {
     clip = {shape.box, std::move(mask), free.intersected(clip.free)};
 }
 
+Rect Bitmap::clipBoundingBox() const {
+    const PixelBox& box = state.clip.box;
+    if (box.isEmpty()) return Rect::null();
+    return toUser(Rect::fromEdges(box.left, height() - box.bottom, box.right, height() - box.top));
+}
+
 PixelSheet& Bitmap::sheetFor(const PixelBox& box) {
-    if (sheet->box().contains(box)) return *sheet;
-    PixelBox wanted = sheet->box().united(box);
-    if (!sheet->box().isEmpty()) {
-        // More is likely to follow on the same side.
+    const PixelBox now = sheet->box();
+    if (now.contains(box)) return *sheet;
+    PixelBox wanted = now.united(box);
+    if (!now.isEmpty()) {  // more is likely to follow on the same side
         const int dx = wanted.width() / 2, dy = wanted.height() / 2;
-        const PixelBox& now = sheet->box();
         if (wanted.left < now.left) wanted.left -= dx;
         if (wanted.top < now.top) wanted.top -= dy;
         if (wanted.right > now.right) wanted.right += dx;
@@ -220,7 +135,8 @@ void Bitmap::inLayerIfNeeded(Draw draw) {
 
 void Bitmap::paint(const CoverageScanner::Shape& shape, const PixelSource* source) {
     if (shape.box.isEmpty()) return;
-    if (state.clip.limits(shape.box)) multiply(shape.box, shape, state.clip.coverage());
+    if (state.clip.limits(shape.box)) multiply(shape, *state.clip.mask);
+    if (state.softMask) multiply(shape, *state.softMask);
     PixelSheet& target = sheetFor(shape.box);
     if (source)
         target.paint(shape.box, shape.coverage(), *source, state.alpha, state.mode);
@@ -228,10 +144,18 @@ void Bitmap::paint(const CoverageScanner::Shape& shape, const PixelSource* sourc
         target.paint(shape.box, shape.coverage(), pixel(state.color), state.mode);
 }
 
-void Bitmap::paintClip(const PixelSource& source) {
-    const Clip& clip = state.clip;
-    if (!clip.box.isEmpty())
-        sheetFor(clip.box).paint(clip.box, clip.coverage(), source, state.alpha, state.mode);
+Coverage Bitmap::coverage(const Clip& clip, Mask& both) const {
+    if (!state.softMask) return clip.mask ? clip.mask->coverage() : Coverage{};
+    if (!clip.mask) return state.softMask->coverage();
+    both.box = clip.box;
+    both.bytes.resize(static_cast<std::size_t>(clip.box.width()) * clip.box.height());
+    std::uint8_t* to = both.bytes.data();
+    for (int y = clip.box.top; y < clip.box.bottom; y++, to += clip.box.width()) {
+        const std::uint8_t* row = clip.mask->coverage().row(clip.box.left, y);
+        std::transform(row, row + clip.box.width(),
+                       state.softMask->coverage().row(clip.box.left, y), to, product);
+    }
+    return both.coverage();
 }
 
 void Bitmap::fill(const Path& path, FillRule rule) {
@@ -243,7 +167,8 @@ void Bitmap::fill(const Rect& rect) {
     if (rect.isNull()) return;
     const auto mapped = pixelRectangle(rect);
     const auto pixels = mapped ? wholePixels(*mapped, state.clip.box) : std::nullopt;
-    if (!pixels || state.clip.limits(*pixels) || state.mode == BlendMode::sourceIn)
+    if (!pixels || state.clip.limits(*pixels) || state.softMask ||
+        state.mode == BlendMode::sourceIn)
         return fill(Path::rectangle(rect), FillRule::nonZero);
     if (!pixels->isEmpty()) sheetFor(*pixels).paint(*pixels, {}, pixel(state.color), state.mode);
 }
@@ -251,8 +176,14 @@ void Bitmap::fill(const Rect& rect) {
 void Bitmap::drawGradient(const ColorRamp& ramp, GradientSource::Shape shape,
                           const AffineTransform& rampToUser) {
     const AffineTransform map = rampToUser.concatenating(toPixels());
-    if (ramp.stops().empty() || map.determinant() == 0 || !map.inverted().isFinite()) return;
-    paintClip(GradientSource(ramp, shape, map.inverted(), space));
+    const PixelBox& box = state.clip.box;
+    if (ramp.stops().empty() || box.isEmpty() || map.determinant() == 0 ||
+        !map.inverted().isFinite())
+        return;
+    Mask both;
+    sheetFor(box).paint(box, coverage(state.clip, both),
+                        GradientSource(ramp, shape, map.inverted(), space), state.alpha,
+                        state.mode);
 }
 
 void Bitmap::drawLinearGradient(const ColorRamp& ramp, Point start, Point end) {
@@ -280,29 +211,76 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
     });
 }
 
-void Bitmap::draw(const PDFPage&) {}
+void Bitmap::draw(const PDFPage& page) {
+    renderPage(page, *this);
+}
 
 void Bitmap::beginLayer() {
     auto fresh = sheet->emptySibling();
     layers.push_back({std::exchange(sheet, std::move(fresh)), state, saved.size()});
     state.clip.mask = nullptr;  // limits the layer as a whole
     state.clip.free = state.clip.box;
+    state.softMask = nullptr;
     state.alpha = 1;
     state.mode = BlendMode::normal;
 }
 
-void Bitmap::endLayer() {
-    if (layers.empty()) return;
+Bitmap::Group Bitmap::endGroup() {
     Layer layer = std::move(layers.back());
     layers.pop_back();
     saved.erase(saved.begin() + layer.savedStates, saved.end());
     state = std::move(layer.state);
-    const auto drawn = std::exchange(sheet, std::move(layer.below));
+    return {std::exchange(sheet, std::move(layer.below)), state.clip};
+}
 
-    const Clip& clip = state.clip;
-    const PixelBox box =
-        state.mode == BlendMode::sourceIn ? clip.box : drawn->box().intersected(clip.box);
-    if (!box.isEmpty()) sheetFor(box).paint(box, clip.coverage(), *drawn, state.alpha, state.mode);
+void Bitmap::endLayer() {
+    if (!layers.empty()) paint(endGroup());
+}
+
+void Bitmap::paint(const Group& group) {
+    const PixelBox box = state.mode == BlendMode::sourceIn
+                             ? group.clip.box
+                             : group.sheet->box().intersected(group.clip.box);
+    if (box.isEmpty()) return;
+    Mask both;
+    const Coverage covered = coverage(group.clip, both);
+    sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
+}
+
+void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosity,
+                         const std::function<double(double)>& transfer) {
+    std::uint8_t levels[256];
+    for (int i = 0; i < 256; i++) {
+        const double level = transfer ? transfer(i / 255.0) : i / 255.0;
+        levels[i] = static_cast<std::uint8_t>(std::clamp(level, 0.0, 1.0) * 255 + 0.5);
+    }
+    const PixelBox& box = state.clip.box;
+    const double backdrop = luminosity ? luminosity->backdrop : 0;
+    auto mask = std::make_shared<Mask>(Mask{box, {}});
+    mask->bytes.assign(
+        static_cast<std::size_t>(std::max(box.width(), 0)) * std::max(box.height(), 0),
+        levels[static_cast<int>(std::clamp(backdrop, 0.0, 1.0) * 255 + 0.5)]);
+
+    const PixelBox drawn = group.sheet->box().intersected(group.clip.box).intersected(box);
+    const int count = space.componentCount();
+    std::vector<float> row(static_cast<std::size_t>(std::max(drawn.width(), 0)) * (count + 1));
+    for (int y = drawn.top; y < drawn.bottom && !drawn.isEmpty(); y++) {
+        group.sheet->read(drawn.left, y, drawn.width(), row.data());
+        std::uint8_t* to = &mask->bytes[static_cast<std::size_t>(y - box.top) * box.width() +
+                                        (drawn.left - box.left)];
+        for (const float* from = row.data(); from < row.data() + row.size(); from += count + 1) {
+            float level = from[count];
+            if (luminosity) {
+                // Sheets hold light, also of inks; black takes from all three colours.
+                const float light =
+                    count == 1 ? from[0] : 0.3f * from[0] + 0.59f * from[1] + 0.11f * from[2];
+                const float open = count == 4 && from[4] > 0 ? from[3] / from[4] : 1;
+                level = light * open + static_cast<float>(backdrop) * (1 - from[count]);
+            }
+            *to++ = levels[static_cast<int>(std::clamp(level, 0.f, 1.f) * 255 + 0.5f)];
+        }
+    }
+    state.softMask = std::move(mask);
 }
 
 template <class T>
@@ -315,18 +293,11 @@ std::vector<T> Bitmap::readPixels() const {
     return pixels;
 }
 
-}  // namespace
-
-std::unique_ptr<BitmapContext> BitmapContext::create(int width, int height, const ColorSpace& space,
-                                                     Depth depth) {
-    if (width < 1 || height < 1 || width > longestSide || height > longestSide ||
-        space.model() == ColorModel::lab)
-        return nullptr;
-    try {
-        return std::make_unique<Bitmap>(width, height, space, depth);
-    } catch (const std::bad_alloc&) {
-        return nullptr;
-    }
+Image Bitmap::image() const {
+    return {width(), height(), space, readPixels<std::uint8_t>()};
+}
+std::vector<float> Bitmap::floatPixels() const {
+    return readPixels<float>();
 }
 
 }  // namespace zerafin

@@ -24,6 +24,7 @@ struct PDFDocument::Storage {
     PDFObject catalog;
     std::vector<Node> nodes;
     std::vector<std::size_t> pages;  // indices of nodes
+    mutable std::shared_ptr<PageRenderer> renderer;
 };
 
 // Damaged trees are common, so this walk asks for little: a dictionary with /Kids is a branch, and
@@ -83,6 +84,10 @@ std::optional<PDFPage> PDFDocument::page(std::size_t number) const {
 
 QPDF& PDFDocument::qpdf() const {
     return *storage->qpdf;
+}
+
+std::shared_ptr<PageRenderer>& PDFDocument::renderer() const {
+    return storage->renderer;
 }
 
 PDFObject PDFPage::dictionary() const {

@@ -13,6 +13,7 @@ class QPDF;
 namespace zerafin {
 
 class PDFPage;
+class PageRenderer;
 
 // An opened PDF file. Copies are the same document, which closes with the last of them and its
 // pages. One thread at a time may read it.
@@ -31,6 +32,8 @@ class PDFDocument {
 
     // For platform/ only, and not to be modified: open the data once more for that.
     QPDF& qpdf() const;
+    // Whoever draws pages keeps what it has opened and decoded for that here.
+    std::shared_ptr<PageRenderer>& renderer() const;
 
   private:
     friend class PDFPage;

@@ -1,0 +1,129 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/draw/BitmapContext.h"
+#include "platform/draw/PixelSheet.h"
+#include "platform/draw/PixelSources.h"
+
+namespace zerafin {
+
+// Coverage that is kept.
+struct Mask {
+    PixelBox box;
+    std::vector<std::uint8_t> bytes;
+
+    Coverage coverage() const {
+        return {bytes.data() - std::ptrdiff_t{box.top} * box.width() - box.left, box.width()};
+    }
+};
+
+// Where can be painted: nowhere outside the box, and in it as far as the mask covers, which may
+// reach further.
+struct Clip {
+    PixelBox box;
+    std::shared_ptr<const Mask> mask;  // absent where the whole box is free
+    PixelBox free;                     // a part of the box that the mask covers fully
+
+    bool limits(const PixelBox& area) const { return mask && !free.contains(area); }
+};
+
+// The one kind of bitmap context, with what the page renderer needs besides.
+class Bitmap final : public BitmapContext {
+  public:
+    Bitmap(int width, int height, const ColorSpace&, Depth);
+
+    int width() const override { return size.width(); }
+    int height() const override { return size.height(); }
+    std::optional<ColorSpace> colorSpace() const override { return space; }
+    Image image() const override;
+    std::vector<float> floatPixels() const override;
+
+    void save() override { saved.push_back(state); }
+    void restore() override;
+    const AffineTransform& transform() const override { return state.transform; }
+    void concatenate(const AffineTransform& next) override {
+        state.transform = next.concatenating(state.transform);
+    }
+    void setTransform(const AffineTransform& transform) { state.transform = transform; }
+    void clip(const Path&, FillRule) override;
+    Rect clipBoundingBox() const override;
+
+    void setAlpha(double alpha) override { state.alpha = std::clamp(alpha, 0.0, 1.0); }
+    void setBlendMode(BlendMode mode) override { state.mode = mode; }
+    void setAntialiasing(bool on) override { state.antialiasing = on; }
+    void setInterpolation(Interpolation quality) override { state.interpolation = quality; }
+    void setFillColor(const Color& color) override { state.color = color; }
+
+    void fill(const Path&, FillRule) override;
+    void fill(const Rect&) override;
+    void drawLinearGradient(const ColorRamp&, Point start, Point end) override;
+    void drawRadialGradient(const ColorRamp&, Point center, double radius) override;
+    void draw(const Image&, const Rect&) override;
+    void draw(const PDFPage&) override;
+
+    void beginLayer() override;
+    void endLayer() override;
+
+    // What a layer gathered. It can be painted later, limited by the clip in which it began and
+    // with the alpha, blend mode and soft mask of then.
+    struct Group {
+        std::unique_ptr<PixelSheet> sheet;
+        Clip clip;
+    };
+    Group endGroup();
+    void paint(const Group&);
+
+    // Lets things through as far as the group covers, or as it is light on a backdrop of the given
+    // luminosity. Part of the graphics state; nothing removes it.
+    struct Luminosity {
+        double backdrop;
+    };
+    void setSoftMask(const Group&, std::optional<Luminosity>,
+                     const std::function<double(double)>& transfer);
+    void removeSoftMask() { state.softMask = nullptr; }
+
+  private:
+    struct State {
+        AffineTransform transform;
+        Clip clip;
+        std::shared_ptr<const Mask> softMask;  // as large as the clip or larger
+        double alpha = 1;
+        BlendMode mode = BlendMode::normal;
+        bool antialiasing = true;
+        Interpolation interpolation = Interpolation::high;
+        Color color{ColorSpace::genericGray(), {0}, 1};
+    };
+    struct Layer {
+        std::unique_ptr<PixelSheet> below;
+        State state;  // from before the layer
+        std::size_t savedStates;
+    };
+
+    AffineTransform toPixels() const {
+        return state.transform.concatenating({1, 0, 0, -1, 0, static_cast<double>(height())});
+    }
+    // The rectangle in pixels when it still is one there.
+    std::optional<Rect> pixelRectangle(const Rect&) const;
+    PixelSheet& sheetFor(const PixelBox&);
+    std::array<float, 5> pixel(const Color&) const;
+    void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr);
+    // The coverage of a clip and the soft mask together; `product` keeps it when there are both.
+    Coverage coverage(const Clip&, Mask& product) const;
+    void drawGradient(const ColorRamp&, GradientSource::Shape, const AffineTransform& rampToUser);
+    // Modes that change what lies outside the drawn shape need it on a sheet of its own.
+    template <class Draw>
+    void inLayerIfNeeded(Draw);
+    template <class T>
+    std::vector<T> readPixels() const;
+
+    const ColorSpace space;
+    const PixelBox size;
+    CoverageScanner scanner;
+    std::unique_ptr<PixelSheet> sheet;  // that is painted on now
+    State state;
+    std::vector<State> saved;
+    std::vector<Layer> layers;
+};
+
+}  // namespace zerafin

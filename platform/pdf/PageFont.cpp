@@ -1,0 +1,130 @@
+#include "platform/pdf/PageFont.h"
+
+#include <GlobalParams.h>
+#include <fofi/FoFiTrueType.h>
+#include <goo/gmem.h>
+
+#include <fstream>
+#include <iterator>
+
+#include "platform/fonts/FontFace.h"
+
+namespace zerafin {
+namespace {
+
+std::vector<GlyphID> takeMap(int* map, int count) {
+    const std::vector<GlyphID> glyphs(map, map ? map + count : map);
+    gfree(map);
+    return glyphs;
+}
+
+// A font installed under the name, without the "ABCDEF+" of subsets; else what the renderer
+// suggests.
+std::optional<Font> installedFont(GfxFont& described, XRef& file) {
+    if (const auto& name = described.getName()) {
+        const std::size_t plus = name->find('+');
+        if (auto font = Font::installed(plus == 6 ? name->substr(7) : *name, 1)) return font;
+    }
+    const auto place = described.locateFont(&file, nullptr);
+    if (!place || place->locType != gfxFontLocExternal) return std::nullopt;
+    std::ifstream stream(place->path, std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+    return Font::fromData(Data(bytes), 1);
+}
+
+}  // namespace
+
+std::shared_ptr<const PageFont> PageFont::load(GfxFont& described, XRef& file) {
+    Ref embedded;
+    if (described.getEmbeddedFontID(&embedded)) {
+        const auto bytes = described.readEmbFontFile(&file);
+        auto font = bytes ? Font::fromData(Data(std::span(*bytes)), 1) : std::nullopt;
+        if (font) {
+            const std::shared_ptr<PageFont> result(new PageFont(std::move(*font)));
+            if (result->loadEmbedded(described, described.getType(), *bytes)) return result;
+        }
+    }
+    auto font = installedFont(described, file);
+    if (!font) return nullptr;
+    const std::shared_ptr<PageFont> result(new PageFont(std::move(*font)));
+    if (described.isCIDFont()) {
+        result->mapsByText = true;
+    } else {
+        result->mapNames(static_cast<Gfx8BitFont&>(described));
+        result->measure(static_cast<Gfx8BitFont&>(described));
+    }
+    return result;
+}
+
+bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
+                            const std::vector<unsigned char>& file) {
+    const auto tables = [&] { return FoFiTrueType::make(file.data(), file.size()); };
+    switch (type) {
+        case fontType1:
+        case fontType1C:
+        case fontType1COT:
+            mapNames(static_cast<Gfx8BitFont&>(described));
+            return true;
+        case fontTrueType:
+        case fontTrueTypeOT: {
+            const auto source = tables();
+            if (!source) return false;
+            glyphs =
+                takeMap(static_cast<Gfx8BitFont&>(described).getCodeToGIDMap(source.get()), 256);
+            return true;
+        }
+        case fontCIDType2:
+        case fontCIDType2OT:
+        case fontCIDType0COT: {
+            auto& composite = static_cast<GfxCIDFont&>(described);
+            if (const int* map = composite.getCIDToGID()) {
+                glyphs.assign(map, map + composite.getCIDToGIDLen());
+                return true;
+            }
+            const auto source = tables();
+            if (!source) return type == fontCIDType0COT;
+            int count = 0;
+            int* map = type == fontCIDType0COT ? source->getCIDToGIDMap(&count)
+                                               : composite.getCodeToGIDMap(source.get(), &count);
+            glyphs = takeMap(map, count);
+            return true;
+        }
+        default:
+            return true;  // a bare CFF font finds its glyphs by the codes themselves
+    }
+}
+
+void PageFont::mapNames(Gfx8BitFont& described) {
+    glyphs.assign(256, 0);
+    for (int code = 0; code < 256; code++) {
+        const char* name = described.getCharName(code);
+        if (!name) continue;
+        auto glyph = font.glyph(name);
+        if (!glyph)
+            if (const GlyphID found =
+                    font.face()->glyphFor(globalParams->mapNameToUnicodeText(name)))
+                glyph = found;
+        if (!glyph)
+            if (const char* other = GfxFont::getAlternateName(name)) glyph = font.glyph(other);
+        glyphs[code] = glyph.value_or(0);
+    }
+}
+
+void PageFont::measure(const Gfx8BitFont& described) {
+    for (int code = 0; code < 256; code++) widths.push_back(described.getWidth(code));
+}
+
+std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text,
+                                      const AffineTransform& placement) const {
+    GlyphID glyph = code < glyphs.size() ? glyphs[code] : code;
+    if (mapsByText) glyph = text.empty() ? 0 : font.face()->glyphFor(text[0]);
+    if (code < widths.size() && widths[code] > 0) {
+        // A wider substitute is squeezed into its place.
+        const double advance = font.advance(glyph);
+        if (widths[code] < 0.97 * advance)
+            return font.outline(glyph, placement.scaled(widths[code] / advance, 1));
+    }
+    return font.outline(glyph, placement);
+}
+
+}  // namespace zerafin

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <GfxFont.h>
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "platform/fonts/Font.h"
+
+namespace zerafin {
+
+// The glyphs behind a font's character codes, at a size of 1.
+class PageFont {
+  public:
+    // Null when neither the file nor this system has anything to show.
+    static std::shared_ptr<const PageFont> load(GfxFont&, XRef&);
+
+    std::optional<Path> outline(CharCode, std::span<const Unicode> text,
+                                const AffineTransform& placement) const;
+
+  private:
+    explicit PageFont(Font font) : font(std::move(font)) {}
+    bool loadEmbedded(GfxFont&, GfxFontType, const std::vector<unsigned char>& file);
+    void mapNames(Gfx8BitFont&);
+    void measure(const Gfx8BitFont&);
+
+    Font font;
+    std::vector<GlyphID> glyphs;  // by code; codes beyond are glyphs themselves
+    std::vector<double> widths;   // of a substitute: what the file has room for
+    bool mapsByText = false;      // a substitute for a font without names
+};
+
+}  // namespace zerafin

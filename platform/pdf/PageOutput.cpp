@@ -1,0 +1,401 @@
+#include "platform/pdf/PageOutput.h"
+
+#include <Function.h>
+
+#include <cmath>
+
+#include "platform/path/stroke/Stroker.h"
+#include "platform/pdf/PagePictures.h"
+
+namespace zerafin {
+namespace {
+
+Path pathOf(const GfxPath& source) {
+    PathBuilder path;
+    for (int i = 0; i < source.getNumSubpaths(); i++) {
+        const GfxSubpath& contour = *source.getSubpath(i);
+        const auto point = [&](int k) { return Point{contour.getX(k), contour.getY(k)}; };
+        path.move(point(0));
+        for (int k = 1; k < contour.getNumPoints(); k++) {
+            if (contour.getCurve(k) && k + 2 < contour.getNumPoints()) {
+                path.cubic(point(k), point(k + 1), point(k + 2));
+                k += 2;
+            } else {
+                path.line(point(k));
+            }
+        }
+        if (contour.isClosed()) path.close();
+    }
+    return path.build();
+}
+
+AffineTransform transformOf(const double* m) {
+    return {m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+// The area that the pen covers, in pieces that may overlap: filling them needs no more.
+Path strokeArea(GfxState& state, const Path& path) {
+    constexpr LineCap caps[] = {LineCap::butt, LineCap::round, LineCap::square};
+    constexpr LineJoin joins[] = {LineJoin::miter, LineJoin::round, LineJoin::bevel};
+    StrokeOptions options;
+    options.width = state.getLineWidth();
+    options.cap = caps[std::clamp(state.getLineCap(), 0, 2)];
+    options.join = joins[std::clamp(state.getLineJoin(), 0, 2)];
+    options.miterLimit = state.getMiterLimit();
+    if (!(options.width > 0)) {
+        // The thinnest line of the device.
+        const double scale = std::sqrt(std::abs(transformOf(state.getCTM()).determinant()));
+        if (!(scale > 0)) return {};
+        options.width = 1 / scale;
+    }
+
+    double phase;
+    const std::vector<double>& lengths = state.getLineDash(&phase);
+    Stroker stroker(options);
+    const Path line = lengths.empty() ? path : path.dashed(phase, lengths);
+    forEachContour(line.elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
+        stroker.add(contour, isClosed);
+    });
+    PathBuilder area;
+    for (const std::vector<Segment>& piece : stroker.pieces) {
+        area.move(piece.front().start());
+        for (const Segment& side : piece) {
+            if (side.isLine)
+                area.line(side.end());
+            else
+                area.cubic(side.points[1], side.points[2], side.end());
+        }
+        area.close();
+    }
+    return area.build();
+}
+
+BlendMode blendModeOf(GfxBlendMode mode) {
+    switch (mode) {
+        case gfxBlendNormal:
+            return BlendMode::normal;
+        case gfxBlendMultiply:
+            return BlendMode::multiply;
+        case gfxBlendScreen:
+            return BlendMode::screen;
+        case gfxBlendOverlay:
+            return BlendMode::overlay;
+        case gfxBlendDarken:
+            return BlendMode::darken;
+        case gfxBlendLighten:
+            return BlendMode::lighten;
+        case gfxBlendColorDodge:
+            return BlendMode::colorDodge;
+        case gfxBlendColorBurn:
+            return BlendMode::colorBurn;
+        case gfxBlendHardLight:
+            return BlendMode::hardLight;
+        case gfxBlendSoftLight:
+            return BlendMode::softLight;
+        case gfxBlendDifference:
+            return BlendMode::difference;
+        case gfxBlendExclusion:
+            return BlendMode::exclusion;
+        case gfxBlendHue:
+            return BlendMode::hue;
+        case gfxBlendSaturation:
+            return BlendMode::saturation;
+        case gfxBlendColor:
+            return BlendMode::color;
+        case gfxBlendLuminosity:
+            return BlendMode::luminosity;
+    }
+    return BlendMode::normal;
+}
+
+}  // namespace
+
+PageOutput::PageOutput(const PDFDocument& document, XRef& file)
+    : colors(document, file), file(file) {}
+
+void PageOutput::draw(Bitmap& bitmap, const std::function<void()>& interpret) {
+    canvas = &bitmap;
+    pageToDevice = bitmap.transform();
+    antialiasing = true;
+    text.build(), clippingText.build();
+    groupSpaces.clear();
+    group.reset();
+    interpret();
+}
+
+void PageOutput::useTransform(GfxState* state) {
+    canvas->setTransform(transformOf(state->getCTM()).concatenating(pageToDevice));
+}
+
+void PageOutput::useFill(GfxState* state) {
+    useTransform(state);
+    canvas->setAntialiasing(antialiasing);
+    canvas->setBlendMode(blendModeOf(state->getBlendMode()));
+    canvas->setAlpha(state->getFillOpacity());
+    if (state->getFillColorSpace()->getMode() != csPattern)
+        canvas->setFillColor(colors.color(*state->getFillColorSpace(), *state->getFillColor()));
+}
+
+void PageOutput::useStroke(GfxState* state) {
+    useFill(state);
+    canvas->setAlpha(state->getStrokeOpacity());
+    if (state->getStrokeColorSpace()->getMode() != csPattern)
+        canvas->setFillColor(colors.color(*state->getStrokeColorSpace(), *state->getStrokeColor()));
+}
+
+void PageOutput::fill(GfxState* state) {
+    useFill(state);
+    canvas->fill(pathOf(*state->getPath()), FillRule::nonZero);
+}
+
+void PageOutput::eoFill(GfxState* state) {
+    useFill(state);
+    canvas->fill(pathOf(*state->getPath()), FillRule::evenOdd);
+}
+
+void PageOutput::strokePath(GfxState* state, const Path& path) {
+    useStroke(state);
+    canvas->fill(strokeArea(*state, path), FillRule::nonZero);
+}
+
+void PageOutput::stroke(GfxState* state) {
+    strokePath(state, pathOf(*state->getPath()));
+}
+
+void PageOutput::clip(GfxState* state) {
+    useTransform(state);
+    canvas->clip(pathOf(*state->getPath()), FillRule::nonZero);
+}
+
+void PageOutput::eoClip(GfxState* state) {
+    useTransform(state);
+    canvas->clip(pathOf(*state->getPath()), FillRule::evenOdd);
+}
+
+void PageOutput::clipToStrokePath(GfxState* state) {
+    useTransform(state);
+    canvas->clip(strokeArea(*state, pathOf(*state->getPath())), FillRule::nonZero);
+}
+
+// The shading's colours from 0 to 1 along its axis. Functions may jump: such places are narrowed
+// down.
+ColorRamp PageOutput::ramp(GfxUnivariateShading& shading) {
+    constexpr int count = 256;
+    constexpr double jump = 0.1, narrowest = 1e-5;
+    GfxColorSpace& space = *shading.getColorSpace();
+    const auto same = colors.sameSpace(space);
+    const ColorSpace target = same.value_or(ColorSpace::sRGB());
+
+    std::vector<ColorRamp::Stop> stops;
+    const auto sample = [&](double location) {
+        GfxColor color{};
+        const double low = shading.getDomain0(), high = shading.getDomain1();
+        shading.getColor(low + (high - low) * location, &color);
+        return ColorRamp::Stop{location, colors.color(space, color).converted(target).components,
+                               1};
+    };
+    const std::function<void(const ColorRamp::Stop&)> add = [&](const ColorRamp::Stop& next) {
+        double change = 0;
+        if (!stops.empty())
+            for (int c = 0; c < target.componentCount(); c++)
+                change =
+                    std::max(change, std::abs(next.components[c] - stops.back().components[c]));
+        if (change > jump && next.location - stops.back().location > narrowest)
+            add(sample((stops.back().location + next.location) / 2)), add(next);
+        else
+            stops.push_back(next);
+    };
+    for (int i = 0; i <= count; i++) add(sample(double(i) / count));
+    return {target, std::move(stops)};
+}
+
+bool PageOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double, double) {
+    Point start, end;
+    shading->getCoords(&start.x, &start.y, &end.x, &end.y);
+    if (start == end) return true;
+    useFill(state);
+    canvas->save();
+    // Without extension, what lies before the start or behind the end stays free.
+    const Point along = end - start, aside{-along.y, along.x};
+    constexpr double far = 1e5;
+    const Point from = shading->getExtend0() ? start - along * far : start;
+    const Point to = shading->getExtend1() ? end + along * far : end;
+    if (!shading->getExtend0() || !shading->getExtend1()) {
+        PathBuilder strip;
+        strip.move(from - aside * far), strip.line(to - aside * far);
+        strip.line(to + aside * far), strip.line(from + aside * far), strip.close();
+        canvas->clip(strip.build(), FillRule::nonZero);
+    }
+    canvas->drawLinearGradient(ramp(*shading), start, end);
+    canvas->restore();
+    return true;
+}
+
+bool PageOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, double, double) {
+    Point start, end;
+    double startRadius, endRadius;
+    shading->getCoords(&start.x, &start.y, &startRadius, &end.x, &end.y, &endRadius);
+    // Poppler itself takes other pairs of circles apart.
+    if (start != end || startRadius >= endRadius) return false;
+
+    const ColorRamp colors = ramp(*shading);
+    std::vector<ColorRamp::Stop> stops(colors.stops().begin(), colors.stops().end());
+    const double inner = startRadius / endRadius;
+    for (ColorRamp::Stop& stop : stops) stop.location = inner + (1 - inner) * stop.location;
+
+    useFill(state);
+    canvas->save();
+    const auto circle = [&](double radius) {
+        return Path::ellipse({start.x - radius, start.y - radius, 2 * radius, 2 * radius});
+    };
+    if (!shading->getExtend1()) canvas->clip(circle(endRadius), FillRule::nonZero);
+    if (!shading->getExtend0() && startRadius > 0) {
+        PathBuilder ring;
+        ring.append(circle(startRadius)), ring.append(circle(endRadius * 1e5));
+        canvas->clip(ring.build(), FillRule::evenOdd);
+    }
+    canvas->drawRadialGradient({colors.space(), std::move(stops)}, start, endRadius);
+    canvas->restore();
+    return true;
+}
+
+void PageOutput::beginString(GfxState* state, const GooString*) {
+    font = nullptr;
+    const auto& wanted = state->getFont();
+    if (!wanted || wanted->getType() == fontType3) return;
+    const auto [entry, isNew] = fonts.try_emplace(wanted->getID()->num);
+    if (isNew) entry->second = PageFont::load(*wanted, file);
+    font = entry->second;
+}
+
+void PageOutput::drawChar(GfxState* state, double x, double y, double, double, double originX,
+                          double originY, CharCode code, int, const Unicode* characters,
+                          int length) {
+    if (!font || state->getRender() == 3) return;
+    const double* m = state->getTextMat();
+    const double height = state->getFontSize(), width = height * state->getHorizScaling();
+    const AffineTransform placement{m[0] * width,  m[1] * width, m[2] * height,
+                                    m[3] * height, x - originX,  y - originY};
+    if (const auto outline = font->outline(
+            code, std::span(characters, characters ? std::max(length, 0) : 0), placement))
+        text.append(*outline);
+}
+
+void PageOutput::endString(GfxState* state) {
+    if (text.isEmpty()) return;
+    const Path string = text.build();
+    const int mode = state->getRender();
+    if (mode == 0 || mode == 2 || mode == 4 || mode == 6) {
+        useFill(state);
+        canvas->fill(string, FillRule::nonZero);
+    }
+    if (mode == 1 || mode == 2 || mode == 5 || mode == 6) strokePath(state, string);
+    if (mode >= 4) clippingText.append(string, transformOf(state->getCTM()));
+}
+
+void PageOutput::endTextObject(GfxState*) {
+    if (clippingText.isEmpty()) return;
+    canvas->setTransform(pageToDevice);
+    canvas->clip(clippingText.build(), FillRule::nonZero);
+}
+
+void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline,
+                             const std::function<std::optional<Image>()>& read) {
+    const bool canBeKept = !isInline && ref && ref->isRef();
+    std::optional<Image> image = canBeKept ? pictures.find(ref->getRefNum()) : std::nullopt;
+    if (!image) {
+        image = read();
+        if (!image) return;
+        if (canBeKept) pictures.store(ref->getRefNum(), *image, image->byteCount());
+    }
+    useFill(state);
+    canvas->draw(*image, {0, 0, 1, 1});
+}
+
+void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                           GfxImageColorMap* map, bool, const int* maskColors, bool isInline) {
+    drawPicture(state, ref, isInline, [&] {
+        return readPicture({*stream, width, height}, *map, colors, maskColors);
+    });
+}
+
+void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
+                                 int height, GfxImageColorMap* map, bool, Stream* mask,
+                                 int maskWidth, int maskHeight, bool maskInvert, bool) {
+    drawPicture(state, ref, false, [&] {
+        const PictureOpacity opacity = readStencil({*mask, maskWidth, maskHeight}, maskInvert);
+        return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
+    });
+}
+
+void PageOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
+                                     int height, GfxImageColorMap* map, bool, Stream* mask,
+                                     int maskWidth, int maskHeight, GfxImageColorMap* maskMap,
+                                     bool) {
+    drawPicture(state, ref, false, [&] {
+        const PictureOpacity opacity = readOpacity({*mask, maskWidth, maskHeight}, *maskMap);
+        return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
+    });
+}
+
+void PageOutput::drawImageMask(GfxState* state, Object*, Stream* stream, int width, int height,
+                               bool invert, bool, bool) {
+    const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
+    if (stencil.values.empty()) return;
+    useFill(state);
+    const Color color = colors.color(*state->getFillColorSpace(), *state->getFillColor());
+    canvas->draw(filledStencil(stencil, color), {0, 0, 1, 1});
+}
+
+// A stencil filled with a pattern: the pattern is drawn through it.
+void PageOutput::setSoftMaskFromImageMask(GfxState* state, Object*, Stream* stream, int width,
+                                          int height, bool invert, bool, double*) {
+    canvas->save();
+    const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
+    useTransform(state);
+    canvas->beginLayer();
+    if (!stencil.values.empty())
+        canvas->draw(filledStencil(stencil, {ColorSpace::genericGray(), {0}, 1}), {0, 0, 1, 1});
+    canvas->setSoftMask(canvas->endGroup(), std::nullopt, nullptr);
+}
+
+void PageOutput::unsetSoftMaskFromImageMask(GfxState*, double*) {
+    canvas->restore();
+}
+
+void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space, bool, bool,
+                                        bool) {
+    groupSpaces.push_back(space);
+    canvas->beginLayer();
+}
+
+void PageOutput::endTransparencyGroup(GfxState*) {
+    group = canvas->endGroup();
+}
+
+void PageOutput::paintTransparencyGroup(GfxState* state, const double*) {
+    groupSpaces.pop_back();
+    useFill(state);
+    canvas->paint(*std::exchange(group, std::nullopt));
+}
+
+void PageOutput::setSoftMask(GfxState*, const double*, bool alpha, Function* transfer,
+                             GfxColor* backdrop) {
+    GfxColorSpace* space = groupSpaces.back();
+    groupSpaces.pop_back();
+    std::optional<Bitmap::Luminosity> luminosity;
+    if (!alpha) {
+        GfxGray gray = 0;
+        if (space && backdrop) space->getGray(backdrop, &gray);
+        luminosity = {colToDbl(gray)};
+    }
+    const auto apply = [&](double level) {
+        double result = 0;
+        transfer->transform(&level, &result);
+        return result;
+    };
+    canvas->setSoftMask(*std::exchange(group, std::nullopt), luminosity,
+                        transfer ? std::function<double(double)>(apply) : nullptr);
+}
+
+}  // namespace zerafin

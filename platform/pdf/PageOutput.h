@@ -1,0 +1,97 @@
+#pragma once
+
+#include <OutputDev.h>
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "platform/base/Cache.h"
+#include "platform/draw/Bitmap.h"
+#include "platform/pdf/PageColors.h"
+#include "platform/pdf/PageFont.h"
+
+namespace zerafin {
+
+// Draws on a bitmap what Poppler reads from a page. All shapes, also glyphs and strokes, go the way
+// that our own artwork goes, so that a page and its import look the same to the pixel.
+class PageOutput final : public OutputDev {
+  public:
+    PageOutput(const PDFDocument&, XRef&);
+
+    // Draws what `interpret` calls for, its default user space being the bitmap's user space.
+    void draw(Bitmap&, const std::function<void()>& interpret);
+
+  private:
+    bool upsideDown() override { return false; }
+    bool useDrawChar() override { return true; }
+    bool interpretType3Chars() override { return true; }
+    bool useShadedFills(int type) override { return type == 2 || type == 3; }
+    bool getVectorAntialias() override { return antialiasing; }
+    void setVectorAntialias(bool on) override { antialiasing = on; }
+
+    void saveState(GfxState*) override { canvas->save(); }
+    void restoreState(GfxState*) override { canvas->restore(); }
+
+    void fill(GfxState*) override;
+    void eoFill(GfxState*) override;
+    void stroke(GfxState*) override;
+    void clip(GfxState*) override;
+    void eoClip(GfxState*) override;
+    void clipToStrokePath(GfxState*) override;
+    bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
+    bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
+
+    void beginString(GfxState*, const GooString*) override;
+    void drawChar(GfxState*, double x, double y, double dx, double dy, double originX,
+                  double originY, CharCode, int byteCount, const Unicode*, int length) override;
+    void endString(GfxState*) override;
+    void endTextObject(GfxState*) override;
+
+    void drawImage(GfxState*, Object* ref, Stream*, int width, int height, GfxImageColorMap*,
+                   bool interpolate, const int* maskColors, bool isInline) override;
+    void drawMaskedImage(GfxState*, Object* ref, Stream*, int width, int height, GfxImageColorMap*,
+                         bool interpolate, Stream* mask, int maskWidth, int maskHeight,
+                         bool maskInvert, bool maskInterpolate) override;
+    void drawSoftMaskedImage(GfxState*, Object* ref, Stream*, int width, int height,
+                             GfxImageColorMap*, bool interpolate, Stream* mask, int maskWidth,
+                             int maskHeight, GfxImageColorMap* maskMap,
+                             bool maskInterpolate) override;
+    void drawImageMask(GfxState*, Object* ref, Stream*, int width, int height, bool invert,
+                       bool interpolate, bool isInline) override;
+    void setSoftMaskFromImageMask(GfxState*, Object* ref, Stream*, int width, int height,
+                                  bool invert, bool isInline, double* baseMatrix) override;
+    void unsetSoftMaskFromImageMask(GfxState*, double* baseMatrix) override;
+
+    void beginTransparencyGroup(GfxState*, const double* box, GfxColorSpace*, bool isolated,
+                                bool knockout, bool forSoftMask) override;
+    void endTransparencyGroup(GfxState*) override;
+    void paintTransparencyGroup(GfxState*, const double* box) override;
+    void setSoftMask(GfxState*, const double* box, bool alpha, Function* transfer,
+                     GfxColor* backdrop) override;
+    void clearSoftMask(GfxState*) override { canvas->removeSoftMask(); }
+
+    void useTransform(GfxState*);
+    void useFill(GfxState*);
+    void useStroke(GfxState*);
+    void strokePath(GfxState*, const Path&);
+    ColorRamp ramp(GfxUnivariateShading&);
+    void drawPicture(GfxState*, Object* ref, bool isInline,
+                     const std::function<std::optional<Image>()>&);
+
+    PageColors colors;
+    XRef& file;
+    // By the number of the object. Pictures count with their bytes.
+    std::map<int, std::shared_ptr<const PageFont>> fonts;
+    Cache<int, Image> pictures{SIZE_MAX, 64 << 20};
+
+    Bitmap* canvas = nullptr;
+    AffineTransform pageToDevice;
+    bool antialiasing = true;
+    std::shared_ptr<const PageFont> font;
+    PathBuilder text, clippingText;
+    std::vector<GfxColorSpace*> groupSpaces;  // of the groups that are open
+    std::optional<Bitmap::Group> group;       // that ended last
+};
+
+}  // namespace zerafin

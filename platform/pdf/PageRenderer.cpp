@@ -1,0 +1,94 @@
+#include "platform/pdf/PageRenderer.h"
+
+#include <Error.h>
+#include <Gfx.h>
+#include <GlobalParams.h>
+#include <PDFDoc.h>
+#include <Page.h>
+
+#include <mutex>
+
+#include "platform/pdf/PageOutput.h"
+
+namespace zerafin {
+
+// A document opened a second time, by Poppler, with the fonts and pictures drawn so far.
+class PageRenderer {
+  public:
+    explicit PageRenderer(const PDFDocument& document)
+        : data(document.data()),
+          file(new MemStream(reinterpret_cast<const char*>(data.data()), 0, data.size(),
+                             Object(objNull))) {
+        if (file.isOk()) output = std::make_unique<PageOutput>(document, *file.getXRef());
+    }
+
+    void draw(const PDFPage& page, Bitmap& bitmap) {
+        Page* source = output ? file.getPage(static_cast<int>(page.number())) : nullptr;
+        if (!source) return;
+        const Rect crop = page.cropBox();
+        const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
+        bitmap.translate(crop.minX(), crop.minY());
+        output->draw(bitmap, [&] {
+            Gfx interpreter(&file, output.get(), static_cast<int>(page.number()),
+                            source->getResourceDict(), 72, 72, &box, &box, 0);
+            Object content = source->getContents();
+            if (content.isNull()) return;
+            interpreter.saveState();
+            interpreter.display(&content);
+            interpreter.restoreState();
+        });
+    }
+
+  private:
+    const Data data;
+    PDFDoc file;
+    std::unique_ptr<PageOutput> output;
+};
+
+namespace {
+
+void preparePoppler() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        globalParams = std::make_unique<GlobalParams>();
+        setErrorCallback([](ErrorCategory, Goffset, const char*) {});  // damage is no news here
+    });
+}
+
+// In a bitmap of its own, as large as what is seen, when the page mixes other colours than the
+// target.
+void drawConverted(PageRenderer& renderer, const PDFPage& page, const ColorSpace& space,
+                   Bitmap& bitmap) {
+    const AffineTransform toDevice = bitmap.transform();
+    const Rect visible = toDevice.apply(page.cropBox())
+                             .intersected(toDevice.apply(bitmap.clipBoundingBox()))
+                             .integral();
+    if (visible.isEmpty()) return;
+    Bitmap sheet(static_cast<int>(visible.width), static_cast<int>(visible.height), space,
+                 BitmapContext::Depth::bits8);
+    sheet.setTransform(
+        toDevice.concatenating(AffineTransform::translation(-visible.x, -visible.y)));
+    renderer.draw(page, sheet);
+    bitmap.setTransform({});
+    bitmap.setInterpolation(Interpolation::none);
+    bitmap.setAntialiasing(false);
+    bitmap.draw(sheet.image(), visible);
+}
+
+}  // namespace
+
+void renderPage(const PDFPage& page, Bitmap& bitmap) {
+    preparePoppler();
+    auto& renderer = page.document().renderer();
+    if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
+
+    const SavedState state(bitmap);
+    const auto space = blendingSpace(page);
+    if (space && space->model() != bitmap.colorSpace()->model())
+        return drawConverted(*renderer, page, *space, bitmap);
+    bitmap.beginLayer();
+    renderer->draw(page, bitmap);
+    bitmap.endLayer();
+}
+
+}  // namespace zerafin
