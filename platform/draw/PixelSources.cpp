@@ -45,6 +45,28 @@ GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineT
         }
         sample.components[size - 1] = static_cast<float>(places[i].second);
     }
+    smoothJumps();
+}
+
+// Where the colour jumps, the edge would be jagged: it gets as wide as a pixel.
+void GradientSource::smoothJumps() {
+    constexpr float jump = 0.05f;
+    const auto step =
+        static_cast<float>(shape == Shape::linear ? std::hypot(toRamp.a, toRamp.c)
+                                                  : std::sqrt(std::abs(toRamp.determinant())));
+    for (std::size_t i = 0; i + 1 < samples.size(); i++) {
+        const Sample &low = samples[i], &high = samples[i + 1];
+        float change = 0;
+        for (int c = 0; c < size; c++)
+            change = std::max(change, std::abs(high.components[c] - low.components[c]));
+        if (change < jump || high.location - low.location >= step) continue;
+        const float middle = (low.location + high.location) / 2;
+        for (std::size_t k = i + 1; k-- > 0 && samples[k].location > middle - step / 2;)
+            samples[k].location = middle - step / 2;
+        for (std::size_t k = i + 1; k < samples.size() && samples[k].location < middle + step / 2;
+             k++)
+            samples[k].location = middle + step / 2;
+    }
 }
 
 void GradientSource::read(int x, int y, int count, float* pixels) const {

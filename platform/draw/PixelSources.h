@@ -21,6 +21,8 @@ class GradientSource : public PixelSource {
         float components[5];  // alpha last, not premultiplied
     };
 
+    void smoothJumps();
+
     Shape shape;
     AffineTransform toRamp;
     int size;  // of a pixel

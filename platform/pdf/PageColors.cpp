@@ -4,6 +4,7 @@
 #include <XRef.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace zerafin {
 namespace {
@@ -29,6 +30,16 @@ bool isD50(const GfxLabColorSpace& lab) {
     const auto near = [](double a, double b) { return std::abs(a - b) < 1e-4; };
     return near(lab.getWhiteX(), 0.9642) && near(lab.getWhiteY(), 1) &&
            near(lab.getWhiteZ(), 0.8249);
+}
+
+// Poppler cuts components to multiples of 1/65536, which would turn many a half of 1/255 to the
+// next lower one. This is the shortest decimal number that it may have read.
+double component(GfxColorComp cut) {
+    for (const double parts : {1e1, 1e2, 1e3, 1e4}) {
+        const double candidate = std::ceil(cut * parts / gfxColorComp1) / parts;
+        if (candidate * gfxColorComp1 < cut + 1) return candidate;
+    }
+    return colToDbl(cut);
 }
 
 template <class Separation>
@@ -86,7 +97,7 @@ Color PageColors::color(GfxColorSpace& space, const GfxColor& color) {
     if (const auto same = sameSpace(space)) {
         Color result{*same, {}, 1};
         for (int i = 0; i < same->componentCount(); i++)
-            result.components[i] = std::clamp(colToDbl(color.c[i]), 0.0, 1.0);
+            result.components[i] = std::clamp(component(color.c[i]), 0.0, 1.0);
         return result;
     }
     switch (space.getMode()) {

@@ -1,0 +1,272 @@
+#include "platform/draw/PDFObjects.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace zerafin {
+namespace {
+
+constexpr int significantDigits = 12;
+
+// As far apart from the straight line between its neighbours may a sample lie that is left out.
+constexpr double rampTolerance = 1.0 / 2048;
+
+const char* modeName(BlendMode mode) {
+    switch (mode) {
+        case BlendMode::darken:
+            return "/Darken";
+        case BlendMode::multiply:
+            return "/Multiply";
+        case BlendMode::colorBurn:
+            return "/ColorBurn";
+        case BlendMode::lighten:
+            return "/Lighten";
+        case BlendMode::screen:
+            return "/Screen";
+        case BlendMode::colorDodge:
+            return "/ColorDodge";
+        case BlendMode::overlay:
+            return "/Overlay";
+        case BlendMode::softLight:
+            return "/SoftLight";
+        case BlendMode::hardLight:
+            return "/HardLight";
+        case BlendMode::difference:
+            return "/Difference";
+        case BlendMode::exclusion:
+            return "/Exclusion";
+        case BlendMode::hue:
+            return "/Hue";
+        case BlendMode::saturation:
+            return "/Saturation";
+        case BlendMode::color:
+            return "/Color";
+        case BlendMode::luminosity:
+            return "/Luminosity";
+        default:
+            return "/Normal";
+    }
+}
+
+QPDFObjectHandle dictionary(
+    std::initializer_list<std::pair<const char*, QPDFObjectHandle>> entries) {
+    QPDFObjectHandle result = QPDFObjectHandle::newDictionary();
+    for (const auto& [key, value] : entries) result.replaceKey(key, value);
+    return result;
+}
+QPDFObjectHandle name(const char* text) {
+    return QPDFObjectHandle::newName(text);
+}
+QPDFObjectHandle integer(long long value) {
+    return QPDFObjectHandle::newInteger(value);
+}
+QPDFObjectHandle real(double value) {
+    return QPDFObjectHandle::newReal(pdfNumber(value));
+}
+
+QPDFObjectHandle array(const std::vector<double>& values) {
+    QPDFObjectHandle result = QPDFObjectHandle::newArray();
+    for (const double value : values) result.appendItem(real(value));
+    return result;
+}
+
+using Samples = std::vector<std::pair<double, std::vector<double>>>;
+
+// Leaves out samples that lie on the way between others.
+Samples simplified(const Samples& samples) {
+    Samples result;
+    std::size_t kept = 0;
+    for (std::size_t next = 0; next < samples.size(); next++) {
+        const auto onTheWay = [&](std::size_t i) {
+            const double span = samples[next].first - samples[kept].first;
+            if (span <= 0) return samples[i].second == samples[next].second;
+            const double share = (samples[i].first - samples[kept].first) / span;
+            for (std::size_t c = 0; c < samples[i].second.size(); c++) {
+                const double low = samples[kept].second[c], high = samples[next].second[c];
+                if (std::abs(low + (high - low) * share - samples[i].second[c]) > rampTolerance)
+                    return false;
+            }
+            return true;
+        };
+        bool isStraight = next - kept <= 64;  // looking back further would take too long
+        for (std::size_t i = kept + 1; isStraight && i < next; i++) isStraight = onTheWay(i);
+        if (!isStraight) {
+            kept = next - 1;
+            result.push_back(samples[kept]);
+        }
+        if (next == 0 || next + 1 == samples.size()) result.push_back(samples[next]);
+    }
+    return result;
+}
+
+}  // namespace
+
+std::string pdfNumber(double value) {
+    if (!std::isfinite(value) || value == 0) return "0";
+    const int whole = static_cast<int>(std::floor(std::log10(std::abs(value)))) + 1;
+    char text[400];
+    const int decimals = std::clamp(significantDigits - whole, 0, 30);
+    const auto end =
+        std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr;
+    std::string result(text, end);
+    if (decimals > 0) {
+        result.erase(result.find_last_not_of('0') + 1);
+        if (result.back() == '.') result.pop_back();
+    }
+    return result == "-0" || result.empty() ? "0" : result;
+}
+
+QPDFObjectHandle pdfArray(std::initializer_list<double> values) {
+    return array(std::vector<double>(values));
+}
+
+ColorSpace writtenSpace(const ColorSpace& space) {
+    const bool isPlain = space == ColorSpace::extendedSRGB() ||
+                         space == ColorSpace::extendedLinearSRGB() ||
+                         space.model() == ColorModel::lab;
+    return isPlain ? ColorSpace::sRGB() : space;
+}
+
+QPDFObjectHandle PDFObjects::colorSpace(const ColorSpace& space) {
+    if (space == ColorSpace::sRGB()) return name("/DeviceRGB");
+    for (const auto& [known, object] : spaces)
+        if (known == space) return object;
+    QPDFObjectHandle profile = file.newStream(std::string(space.iccProfile().view()));
+    const char* alternate = space.model() == ColorModel::gray   ? "/DeviceGray"
+                            : space.model() == ColorModel::cmyk ? "/DeviceCMYK"
+                                                                : "/DeviceRGB";
+    profile.getDict().replaceKey("/N", integer(space.componentCount()));
+    profile.getDict().replaceKey("/Alternate", name(alternate));
+    QPDFObjectHandle object = QPDFObjectHandle::newArray();
+    object.appendItem(name("/ICCBased"));
+    object.appendItem(profile);
+    object = file.makeIndirectObject(object);
+    spaces.emplace_back(space, object);
+    return object;
+}
+
+QPDFObjectHandle PDFObjects::graphicsState(double alpha, BlendMode mode) {
+    QPDFObjectHandle& state = states[{alpha, mode}];
+    if (!state.isInitialized())
+        state = file.makeIndirectObject(
+            dictionary({{"/ca", real(alpha)}, {"/BM", name(modeName(mode))}}));
+    return state;
+}
+
+QPDFObjectHandle PDFObjects::softMask(QPDFObjectHandle form, bool luminosity) {
+    const auto mask =
+        dictionary({{"/S", name(luminosity ? "/Luminosity" : "/Alpha")}, {"/G", form}});
+    return file.makeIndirectObject(dictionary({{"/SMask", mask}}));
+}
+
+QPDFObjectHandle PDFObjects::image(const Image& image, Interpolation quality) {
+    for (const auto& [known, object] : images)
+        if (known.pixels().data() == image.pixels().data()) return object;
+
+    const ColorSpace& space = image.colorSpace();
+    const std::size_t components = space.componentCount();
+    std::string colors, opacity;
+    bool isOpaque = true;
+    colors.reserve(image.byteCount());
+    for (std::size_t at = 0; at < image.byteCount(); at += components + 1) {
+        const std::uint8_t* pixel = image.pixels().data() + at;
+        const int alpha = pixel[components];
+        for (std::size_t c = 0; c < components; c++)
+            colors.push_back(alpha == 0 ? 0 : std::min(255, (pixel[c] * 255 + alpha / 2) / alpha));
+        opacity.push_back(static_cast<char>(alpha));
+        isOpaque = isOpaque && alpha == 255;
+    }
+    const auto stream = [&](const std::string& samples, QPDFObjectHandle samplesSpace) {
+        QPDFObjectHandle object = file.newStream(samples);
+        object.replaceDict(dictionary({{"/Type", name("/XObject")},
+                                       {"/Subtype", name("/Image")},
+                                       {"/Width", integer(image.width())},
+                                       {"/Height", integer(image.height())},
+                                       {"/BitsPerComponent", integer(8)},
+                                       {"/ColorSpace", samplesSpace}}));
+        if (quality == Interpolation::high)
+            object.getDict().replaceKey("/Interpolate", QPDFObjectHandle::newBool(true));
+        return object;
+    };
+    QPDFObjectHandle object = stream(colors, colorSpace(space));
+    if (!isOpaque) object.getDict().replaceKey("/SMask", stream(opacity, name("/DeviceGray")));
+    images.emplace_back(image, object);
+    return object;
+}
+
+QPDFObjectHandle PDFObjects::shading(QPDFObjectHandle space, bool isRadial, const Samples& all) {
+    const Samples samples = simplified(all);
+    QPDFObjectHandle functions = QPDFObjectHandle::newArray();
+    std::vector<double> bounds, ranges;
+    const auto add = [&](const std::vector<double>& from, const std::vector<double>& to) {
+        functions.appendItem(dictionary({{"/FunctionType", integer(2)},
+                                         {"/Domain", pdfArray({0, 1})},
+                                         {"/C0", array(from)},
+                                         {"/C1", array(to)},
+                                         {"/N", integer(1)}}));
+        ranges.insert(ranges.end(), {0, 1});
+    };
+    if (samples.front().first > 0) {
+        add(samples.front().second, samples.front().second);
+        bounds.push_back(samples.front().first);
+    }
+    for (std::size_t i = 1; i < samples.size(); i++) {
+        if (samples[i].first <= samples[i - 1].first) continue;  // a jump
+        add(samples[i - 1].second, samples[i].second);
+        bounds.push_back(samples[i].first);
+    }
+    if (functions.getArrayNItems() == 0 || bounds.back() < 1)
+        add(samples.back().second, samples.back().second);
+    else
+        bounds.pop_back();
+
+    const auto function = functions.getArrayNItems() == 1
+                              ? functions.getArrayItem(0)
+                              : dictionary({{"/FunctionType", integer(3)},
+                                            {"/Domain", pdfArray({0, 1})},
+                                            {"/Functions", functions},
+                                            {"/Bounds", array(bounds)},
+                                            {"/Encode", array(ranges)}});
+    QPDFObjectHandle extend = QPDFObjectHandle::newArray();
+    for (int i = 0; i < 2; i++) extend.appendItem(QPDFObjectHandle::newBool(true));
+    return file.makeIndirectObject(
+        dictionary({{"/ShadingType", integer(isRadial ? 3 : 2)},
+                    {"/ColorSpace", space},
+                    {"/Coords", isRadial ? pdfArray({0, 0, 0, 0, 0, 1}) : pdfArray({0, 0, 1, 0})},
+                    {"/Extend", extend},
+                    {"/Function", function}}));
+}
+
+QPDFObjectHandle PDFObjects::shading(const ColorRamp& ramp, bool isRadial) {
+    const ColorSpace space = writtenSpace(ramp.space());
+    Samples samples;
+    for (const ColorRamp::Stop& stop : ramp.stops()) {
+        const auto components = Color{ramp.space(), stop.components, 1}.converted(space).components;
+        samples.emplace_back(
+            stop.location,
+            std::vector<double>(components.begin(), components.begin() + space.componentCount()));
+    }
+    return shading(colorSpace(space), isRadial, samples);
+}
+
+QPDFObjectHandle PDFObjects::opacityShading(const ColorRamp& ramp, bool isRadial) {
+    Samples samples;
+    for (const ColorRamp::Stop& stop : ramp.stops())
+        samples.emplace_back(stop.location, std::vector<double>{stop.alpha});
+    return shading(name("/DeviceGray"), isRadial, samples);
+}
+
+QPDFObjectHandle PDFObjects::group(const std::string& content, QPDFObjectHandle resources,
+                                   const Rect& box) {
+    QPDFObjectHandle form = file.newStream(content);
+    form.replaceDict(dictionary(
+        {{"/Type", name("/XObject")},
+         {"/Subtype", name("/Form")},
+         {"/BBox", pdfArray({box.minX(), box.minY(), box.maxX(), box.maxY()})},
+         {"/Resources", resources},
+         {"/Group",
+          dictionary({{"/S", name("/Transparency")}, {"/I", QPDFObjectHandle::newBool(true)}})}}));
+    return form;
+}
+
+}  // namespace zerafin

@@ -1,0 +1,114 @@
+#include "platform/pdf/PageEmbedder.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "platform/pdf/ContentScanner.h"
+
+namespace zerafin {
+namespace {
+
+constexpr std::size_t maximumContent = 256 << 20;
+
+QPDFObjectHandle numbers(std::initializer_list<double> values) {
+    QPDFObjectHandle array = QPDFObjectHandle::newArray();
+    for (const double value : values) array.appendItem(QPDFObjectHandle::newReal(value, 10));
+    return array;
+}
+
+}  // namespace
+
+PageEmbedder::Source& PageEmbedder::source(const PDFDocument& document) {
+    for (Source& source : sources)
+        if (source.data.sharesStorage(document.data())) return source;
+    auto again = PDFDocument::open(document.data());
+    if (!again) throw std::runtime_error("The page's document can't be read.");
+    return sources.emplace_back(document.data(), std::move(*again));
+}
+
+QPDFObjectHandle PageEmbedder::copied(const PDFObject& object, Source& source) {
+    QPDFObjectHandle handle(object.qpdfObject());
+    if (!handle.isIndirect()) handle = source.document.qpdf().makeIndirectObject(handle);
+    return target.copyForeignObject(handle);
+}
+
+QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
+    Source& from = source(original.document());
+    for (const auto& [number, form] : from.forms)
+        if (number == original.number()) return form;
+    const auto page = from.document.page(original.number());
+    if (!page) throw std::runtime_error("The page can't be read.");
+
+    QPDFObjectHandle form;
+    const PDFObject content = page->dictionary()["Contents"];
+    if (content.isStream()) {
+        // As it is stored, so that nothing needs to be decoded.
+        form = copied(content, from).copyStream();
+    } else {
+        const Data bytes = ContentStream::ofPage(*page, maximumContent + 1).data();
+        if (bytes.size() > maximumContent)
+            throw std::runtime_error("The page's content is too long.");
+        form = target.newStream(std::string(bytes.view()));
+    }
+
+    QPDFObjectHandle dictionary = form.getDict();
+    for (const std::string& key : dictionary.getKeys())
+        if (key != "/Filter" && key != "/DecodeParms" && key != "/Length")
+            dictionary.removeKey(key);
+    const Rect box = page->cropBox();
+    dictionary.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
+    dictionary.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
+    dictionary.replaceKey("/BBox", numbers({box.minX(), box.minY(), box.maxX(), box.maxY()}));
+    if (const PDFObject resources = page->resources(); resources.isDictionary())
+        dictionary.replaceKey("/Resources", copied(resources, from));
+    else
+        dictionary.replaceKey("/Resources", QPDFObjectHandle::newDictionary());
+
+    // A page is a group of its own, whether it says so or not.
+    QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
+    group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
+    if (const PDFObject own = page->dictionary()["Group"]; own["S"].name() == "Transparency")
+        for (const char* key : {"CS", "K"})
+            if (const PDFObject value = own[std::string_view(key)]; !value.isNull())
+                group.replaceKey("/" + std::string(key), copied(value, from));
+    group.replaceKey("/I", QPDFObjectHandle::newBool(true));
+    dictionary.replaceKey("/Group", group);
+
+    from.forms.emplace_back(original.number(), form);
+    return form;
+}
+
+void PageEmbedder::completeCatalog() {
+    QPDFObjectHandle layers = QPDFObjectHandle::newArray(), hidden = QPDFObjectHandle::newArray();
+    for (Source& source : sources) {
+        const PDFObject catalog = source.document.catalog();
+        const PDFObject content = catalog["OCProperties"], settings = content["D"];
+        const auto lists = [&](std::string_view key, const PDFObject& layer) {
+            const PDFObject list = settings[key];
+            for (std::size_t i = 0; i < list.size(); i++)
+                if (list[i] == layer) return true;
+            return false;
+        };
+        const bool hiddenAtFirst = settings["BaseState"].name() == "OFF";
+        for (std::size_t i = 0; i < content["OCGs"].size(); i++) {
+            const PDFObject layer = content["OCGs"][i];
+            if (!layer.isDictionary()) continue;
+            const QPDFObjectHandle copy = copied(layer, source);
+            layers.appendItem(copy);
+            if (lists("OFF", layer) || (hiddenAtFirst && !lists("ON", layer)))
+                hidden.appendItem(copy);
+        }
+        if (const PDFObject intents = catalog["OutputIntents"];
+            intents.isArray() && !target.getRoot().hasKey("/OutputIntents"))
+            target.getRoot().replaceKey("/OutputIntents", copied(intents, source));
+    }
+    if (layers.getArrayNItems() == 0) return;
+    QPDFObjectHandle settings = QPDFObjectHandle::newDictionary();
+    settings.replaceKey("/OFF", hidden);
+    QPDFObjectHandle content = QPDFObjectHandle::newDictionary();
+    content.replaceKey("/OCGs", layers);
+    content.replaceKey("/D", settings);
+    target.getRoot().replaceKey("/OCProperties", content);
+}
+
+}  // namespace zerafin
