@@ -48,6 +48,9 @@ struct SourceColor {
     // remain, so that it stays invalid.
     class Components {
       public:
+        using value_type = double;
+        using const_iterator = const double*;
+
         constexpr Components() = default;
         constexpr Components(std::initializer_list<double> list) {
             assign(list.begin(), list.size());

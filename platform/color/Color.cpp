@@ -11,41 +11,40 @@ extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayPr
     genericCMYKProfile;
 }
 
-ColorSpace::ColorSpace(Storage values)
-    : storage(std::make_shared<const Storage>(std::move(values))) {}
+ColorSpace::ColorSpace(const Storage* values) : storage(values) {}
 
 const ColorSpace& ColorSpace::sRGB() {
     static const ColorSpace space(
-        Storage{Storage::sRGB, ColorModel::rgb, "sRGB", Data(embedded::srgbProfile)});
+        new Storage{Storage::sRGB, ColorModel::rgb, "sRGB", Data(embedded::srgbProfile)});
     return space;
 }
 
 const ColorSpace& ColorSpace::displayP3() {
-    static const ColorSpace space(Storage{Storage::displayP3, ColorModel::rgb, "Display P3",
-                                          Data(embedded::displayP3Profile)});
+    static const ColorSpace space(new Storage{Storage::displayP3, ColorModel::rgb, "Display P3",
+                                              Data(embedded::displayP3Profile)});
     return space;
 }
 
 const ColorSpace& ColorSpace::extendedSRGB() {
     static const ColorSpace space(
-        Storage{Storage::extendedSRGB, ColorModel::rgb, "Extended sRGB", Data()});
+        new Storage{Storage::extendedSRGB, ColorModel::rgb, "Extended sRGB", Data()});
     return space;
 }
 
 const ColorSpace& ColorSpace::extendedLinearSRGB() {
-    static const ColorSpace space(
-        Storage{Storage::extendedLinearSRGB, ColorModel::rgb, "Linear sRGB (extended)", Data()});
+    static const ColorSpace space(new Storage{Storage::extendedLinearSRGB, ColorModel::rgb,
+                                              "Linear sRGB (extended)", Data()});
     return space;
 }
 
 const ColorSpace& ColorSpace::genericGray() {
-    static const ColorSpace space(
-        Storage{Storage::gray, ColorModel::gray, "Gray, gamma 2.2", Data(embedded::grayProfile)});
+    static const ColorSpace space(new Storage{Storage::gray, ColorModel::gray, "Gray, gamma 2.2",
+                                              Data(embedded::grayProfile)});
     return space;
 }
 
 const ColorSpace& ColorSpace::lab() {
-    static const ColorSpace space(Storage{Storage::lab, ColorModel::lab, "Lab, D50", Data()});
+    static const ColorSpace space(new Storage{Storage::lab, ColorModel::lab, "Lab, D50", Data()});
     return space;
 }
 
@@ -64,7 +63,7 @@ std::optional<ColorSpace> ColorSpace::icc(const Data& profile) {
     auto engine = ICCEngine::open(profile, *model);
     if (!engine) return std::nullopt;
     const std::string name = engine->description();
-    return ColorSpace(Storage{Storage::icc, *model, name, profile, std::move(engine)});
+    return ColorSpace(new Storage{Storage::icc, *model, name, profile, std::move(engine)});
 }
 
 ColorModel ColorSpace::model() const {

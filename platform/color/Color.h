@@ -48,7 +48,7 @@ class ColorSpace {
 
   private:
     friend class ColorConversion;
-    explicit ColorSpace(Storage);
+    explicit ColorSpace(const Storage*);  // takes it over
     std::shared_ptr<const Storage> storage;
 };
 

@@ -124,7 +124,93 @@ void fromLinearSRGB(const Space& space, const T* rgb, T* to, std::size_t count) 
     }
 }
 
+// For every step of linear light, fine enough for the dark end of the curve.
+const std::vector<std::uint8_t>& bytesOfLight() {
+    static const auto table = [] {
+        std::vector<std::uint8_t> bytes(1 << 16);
+        for (std::size_t i = 0; i < bytes.size(); ++i)
+            bytes[i] = static_cast<std::uint8_t>(std::lround(encodedFromLinear(i / 65535.0) * 255));
+        return bytes;
+    }();
+    return table;
+}
+
+std::uint8_t byteFrom(float value) {
+    return static_cast<std::uint8_t>(clamped(value) * 255 + 0.5f);
+}
+
+void toLinearSRGB(const Space& space, const std::uint8_t* from, float* rgb, std::size_t count) {
+    const auto& light = space.lightOfBytes();
+    if (light.empty()) {
+        const std::size_t channels = space.model == ColorModel::cmyk ? 4 : 3;
+        float numbers[4 * blockSize];
+        for (std::size_t i = 0; i < channels * count; ++i) numbers[i] = from[i] / 255.0f;
+        toLinearSRGB(space, numbers, rgb, count);
+        return;
+    }
+    const std::size_t channels = light.size() / 256;
+    for (std::size_t i = 0; i < count; ++i, from += channels, rgb += 3) {
+        Space::Light sum = light[from[0]];
+        for (std::size_t channel = 1; channel < channels; ++channel) {
+            const auto& more = light[256 * channel + from[channel]];
+            for (int c = 0; c < 4; ++c) sum[c] += more[c];
+        }
+        std::copy_n(sum.begin(), 3, rgb);
+    }
+}
+
+void fromLinearSRGB(const Space& space, float* rgb, std::uint8_t* to, std::size_t count) {
+    if (space.kind == Space::sRGB || space.kind == Space::displayP3) {
+        const auto& bytes = bytesOfLight();
+        for (std::size_t i = 0; i < 3 * count; i += 3) {
+            if (space.kind == Space::displayP3) multiply(p3FromSRGB, rgb + i, rgb + i);
+            for (int c = 0; c < 3; ++c)
+                to[i + c] = bytes[static_cast<std::size_t>(clamped(rgb[i + c]) * 65535 + 0.5f)];
+        }
+        return;
+    }
+    const std::size_t channels = space.model == ColorModel::gray   ? 1
+                                 : space.model == ColorModel::cmyk ? 4
+                                                                   : 3;
+    float numbers[4 * blockSize];
+    fromLinearSRGB(space, rgb, numbers, count);
+    std::transform(numbers, numbers + channels * count, to, byteFrom);
+}
+
 }  // namespace
+
+const std::vector<Space::Light>& ColorSpace::Storage::lightOfBytes() const {
+    std::call_once(lightOfBytesMade, [&] {
+        if (model != ColorModel::rgb && model != ColorModel::gray) return;
+        const std::size_t channels = model == ColorModel::rgb ? 3 : 1;
+        const auto lightOf = [&](std::array<float, 3> color) {
+            Light light{};
+            toLinearSRGB(*this, color.data(), light.data(), 1);
+            return light;
+        };
+        const Light black = lightOf({});
+        std::vector<Light> table;
+        for (std::size_t channel = 0; channel < channels; ++channel)
+            for (int byte = 0; byte < 256; ++byte) {
+                std::array<float, 3> color{};
+                color[channel] = byte / 255.0f;
+                Light light = lightOf(color);
+                for (int c = 0; c < 3 && channel > 0; ++c) light[c] -= black[c];
+                table.push_back(light);
+            }
+        // Some RGB profiles hold a table like those of printers.
+        for (const auto& [r, g, b] : {std::array{51, 102, 204}, {255, 255, 255}, {230, 25, 76}}) {
+            if (channels == 1) break;
+            const Light whole = lightOf({r / 255.0f, g / 255.0f, b / 255.0f});
+            for (int c = 0; c < 3; ++c)
+                if (std::abs(table[r][c] + table[256 + g][c] + table[512 + b][c] - whole[c]) >
+                    1e-5f)
+                    return;
+        }
+        madeLightOfBytes = std::move(table);
+    });
+    return madeLightOfBytes;
+}
 
 ColorConversion::ColorConversion(const ColorSpace& from, const ColorSpace& to)
     : from(from), to(to) {
@@ -167,15 +253,18 @@ void ColorConversion::convert(std::span<const float> source, std::span<float> ta
 void ColorConversion::convert(std::span<const std::uint8_t> source, std::span<std::uint8_t> target,
                               std::size_t count) const {
     const std::size_t fromCount = from.componentCount(), toCount = to.componentCount();
-    float numbers[4 * blockSize], results[4 * blockSize];
+    if (isIdentity()) {
+        std::copy_n(source.data(), fromCount * count, target.data());
+        return;
+    }
     const std::uint8_t* in = source.data();
     std::uint8_t* out = target.data();
-    for (std::size_t block; count > 0; count -= block) {
+    float rgb[3 * blockSize];
+    for (std::size_t block; count > 0;
+         count -= block, in += fromCount * block, out += toCount * block) {
         block = std::min(count, blockSize);
-        for (std::size_t i = 0; i < fromCount * block; ++i) numbers[i] = *in++ / 255.0f;
-        convertNumbers(numbers, results, block);
-        for (std::size_t i = 0; i < toCount * block; ++i)
-            *out++ = static_cast<std::uint8_t>(clamped(results[i]) * 255 + 0.5f);
+        toLinearSRGB(*from.storage, in, rgb, block);
+        fromLinearSRGB(*to.storage, rgb, out, block);
     }
 }
 

@@ -1,8 +1,10 @@
 #include "platform/color/ICCEngine.h"
 
 #include <lcms2.h>
+#include <lcms2_plugin.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "platform/base/Text.h"
@@ -23,8 +25,29 @@ constexpr cmsUInt32Number deviceFormat(int channels) {
     return FLOAT_SH(1) | COLORSPACE_SH(PT_ANY) | CHANNELS_SH(channels) | BYTES_SH(4);
 }
 
+// A few bytes can announce gigabytes of names or curves, which the engine would clear first. Real
+// profiles need no more than a few times their own size.
+cmsContext boundedContext() {
+    constexpr cmsUInt32Number maximumAllocation = 32 << 20;
+    static const cmsContext context = [] {
+        static cmsPluginMemHandler memory = {
+            .base = {cmsPluginMagicNumber, LCMS_VERSION, cmsPluginMemHandlerSig, nullptr},
+            .MallocPtr = [](cmsContext, cmsUInt32Number size) -> void* {
+                return size <= maximumAllocation ? std::malloc(size) : nullptr;
+            },
+            .FreePtr = [](cmsContext, void* block) { std::free(block); },
+            .ReallocPtr = [](cmsContext, void* block, cmsUInt32Number size) -> void* {
+                return size <= maximumAllocation ? std::realloc(block, size) : nullptr;
+            },
+        };
+        return cmsCreateContext(&memory, nullptr);
+    }();
+    return context;
+}
+
 Profile openProfile(const Data& bytes) {
-    return Profile(cmsOpenProfileFromMem(bytes.data(), static_cast<cmsUInt32Number>(bytes.size())));
+    return Profile(cmsOpenProfileFromMemTHR(boundedContext(), bytes.data(),
+                                            static_cast<cmsUInt32Number>(bytes.size())));
 }
 
 std::string describe(cmsHPROFILE profile) {
@@ -85,23 +108,42 @@ void ICCEngine::Releaser::operator()(void* transform) const {
     cmsDeleteTransform(transform);
 }
 
-std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel model) {
+ICCEngine::Way ICCEngine::open(ICCTable::Direction direction) const {
+    const Profile device = openProfile(profile), xyz(cmsCreateXYZProfileTHR(boundedContext()));
+    if (!device || !xyz) return {};
+    if (auto table = ICCTable::read(device.get(), direction)) return std::move(*table);
+
+    const auto format = deviceFormat(channels);
+    const bool isFromDevice = direction == ICCTable::toXYZ;
+    Transform transform(isFromDevice
+                            ? cmsCreateTransform(device.get(), format, xyz.get(), TYPE_XYZ_FLT,
+                                                 INTENT_RELATIVE_COLORIMETRIC, transformFlags)
+                            : cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, device.get(), format,
+                                                 INTENT_RELATIVE_COLORIMETRIC, transformFlags));
+    if (!transform) return {};
+    return transform;
+}
+
+void ICCEngine::convert(const Way& way, const float* from, float* to, std::size_t count) {
+    if (const auto* table = std::get_if<ICCTable>(&way))
+        table->convert(from, to, count);
+    else
+        cmsDoTransform(std::get<Transform>(way).get(), from, to,
+                       static_cast<cmsUInt32Number>(count));
+}
+
+std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& profile, ColorModel model) {
     const int channels = model == ColorModel::gray ? 1 : model == ColorModel::rgb ? 3 : 4;
-    const Profile profile = openProfile(bytes), xyz(cmsCreateXYZProfile());
-    if (!profile || !xyz) return nullptr;
+    std::unique_ptr<ICCEngine> engine(new ICCEngine(profile, channels));
+    engine->toXYZ = engine->open(ICCTable::toXYZ);
+    if (std::holds_alternative<std::monostate>(engine->toXYZ)) return nullptr;
+    engine->name = describe(openProfile(profile).get());
 
-    std::unique_ptr<ICCEngine> engine(new ICCEngine(bytes, channels));
-    engine->toXYZ.reset(cmsCreateTransform(profile.get(), deviceFormat(channels), xyz.get(),
-                                           TYPE_XYZ_FLT, INTENT_RELATIVE_COLORIMETRIC,
-                                           transformFlags));
-    if (!engine->toXYZ) return nullptr;
-    engine->name = describe(profile.get());
-
-    const float black[4] = {}, ones[4] = {1, 1, 1, 1};
-    float xyzOfBlack[3], xyzOfWhite[3];
-    cmsDoTransform(engine->toXYZ.get(), black, xyzOfBlack, 1);
-    cmsDoTransform(engine->toXYZ.get(), model == ColorModel::cmyk ? black : ones, xyzOfWhite, 1);
-    if (!std::all_of(xyzOfBlack, xyzOfBlack + 3, [](float v) { return std::isfinite(v); }))
+    const float zeros[4] = {}, ones[4] = {1, 1, 1, 1};
+    float xyzOfZeros[3], xyzOfWhite[3];
+    convert(engine->toXYZ, zeros, xyzOfZeros, 1);
+    convert(engine->toXYZ, model == ColorModel::cmyk ? zeros : ones, xyzOfWhite, 1);
+    if (!std::all_of(xyzOfZeros, xyzOfZeros + 3, [](float v) { return std::isfinite(v); }))
         return nullptr;
 
     // Profiles round their white a little; whoever converts white must get white.
@@ -118,19 +160,13 @@ std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& bytes, ColorModel m
     return engine;
 }
 
-void* ICCEngine::toDevice() const {
-    std::call_once(toDeviceMade, [&] {
-        const Profile target = openProfile(profile), xyz(cmsCreateXYZProfile());
-        if (!target || !xyz) return;
-        toDeviceTransform.reset(cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, target.get(),
-                                                   deviceFormat(channels),
-                                                   INTENT_RELATIVE_COLORIMETRIC, transformFlags));
-    });
-    return toDeviceTransform.get();
+const ICCEngine::Way& ICCEngine::toDevice() const {
+    std::call_once(toDeviceOpened, [&] { toDeviceWay = open(ICCTable::fromXYZ); });
+    return toDeviceWay;
 }
 
 void ICCEngine::toLinearSRGB(const float* device, float* rgb, std::size_t count) const {
-    cmsDoTransform(toXYZ.get(), device, rgb, static_cast<cmsUInt32Number>(count));
+    convert(toXYZ, device, rgb, count);
     multiply(rgbFromXYZ, rgb, rgb, count);
 }
 
@@ -141,7 +177,7 @@ void ICCEngine::fromLinearSRGB(const float* rgb, float* device, std::size_t coun
          count -= block, rgb += 3 * block, device += channels * block) {
         block = std::min(count, blockSize);
         multiply(xyzFromRGB, rgb, xyz, block);
-        cmsDoTransform(toDevice(), xyz, device, static_cast<cmsUInt32Number>(block));
+        convert(toDevice(), xyz, device, block);
         // Printer tables put a trace of ink on white paper.
         for (std::size_t i = 0; i < block; ++i) {
             const auto isWhite = [](float v) { return std::abs(v - 1) < 1e-6f; };

@@ -7,10 +7,12 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <variant>
 
 #include "platform/base/Data.h"
 #include "platform/color/Color.h"
 #include "platform/color/Colorimetry.h"
+#include "platform/color/ICCTable.h"
 
 namespace zerafin {
 
@@ -32,26 +34,30 @@ class ICCEngine {
     // Device numbers are 0…1; linear sRGB is unclamped.
     void toLinearSRGB(const float* device, float* rgb, std::size_t count) const;
     // Some profiles, mostly of scanners, only lead out of their space.
-    bool isDestination() const { return toDevice() != nullptr; }
+    bool isDestination() const { return !std::holds_alternative<std::monostate>(toDevice()); }
     void fromLinearSRGB(const float* rgb, float* device, std::size_t count) const;
 
   private:
     struct Releaser {
         void operator()(void* transform) const;
     };
-    using Transform = std::unique_ptr<void, Releaser>;
+    using Transform = std::unique_ptr<void, Releaser>;  // of Little CMS
+    // One way between device numbers and XYZ of D50.
+    using Way = std::variant<std::monostate, ICCTable, Transform>;
 
     ICCEngine(const Data& profile, int channels) : profile(profile), channels(channels) {}
-    void* toDevice() const;
+    Way open(ICCTable::Direction) const;
+    static void convert(const Way&, const float* from, float* to, std::size_t count);
+    const Way& toDevice() const;
 
     const Data profile;
     const int channels;
     std::string name;
-    Transform toXYZ;
+    Way toXYZ;
     ColorMatrix rgbFromXYZ, xyzFromRGB;  // XYZ as this profile gives it, its own white included
 
-    mutable std::once_flag toDeviceMade;
-    mutable Transform toDeviceTransform;
+    mutable std::once_flag toDeviceOpened;
+    mutable Way toDeviceWay;
 };
 
 }  // namespace zerafin
