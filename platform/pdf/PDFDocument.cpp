@@ -7,6 +7,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/pdf/StreamFilters.h"
+
 namespace zerafin {
 
 struct PDFDocument::Storage {
@@ -48,6 +50,7 @@ void PDFDocument::Storage::collectPages() {
 }
 
 std::optional<PDFDocument> PDFDocument::open(const Data& data) {
+    pdf::limitDecodedStreams();
     const auto storage = std::make_shared<Storage>(data);
     QPDF& qpdf = *storage->qpdf;
     qpdf.setSuppressWarnings(true);
