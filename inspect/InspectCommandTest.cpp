@@ -1,0 +1,148 @@
+// Drives the built program as a user does.
+
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+#include <thread>
+
+#include "inspection/BatchReport.h"
+#include "inspection/InspectionLimits.h"
+#include "platform/files/Process.h"
+#include "platform/files/TestFolder.h"
+
+namespace zerafin {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+namespace {
+
+struct Outcome {
+    int status;
+    std::string output, errors;
+};
+
+// `line` is for the shell, in the test's folder; "inspect" stands for the program.
+Outcome run(const TestFolder& folder, const std::string& line) {
+    const std::string script = "program=" ZERAFIN_INSPECT "; inspect() { $program \"$@\"; }; cd " +
+                               folder.path().native() + "; { " + line +
+                               "; } >output 2>errors </dev/null";
+    const int status = std::system(script.c_str());
+    const auto text = [&](const char* name) {
+        return std::string(readFile(folder.path() / name, 1 << 24).view());
+    };
+    return {WEXITSTATUS(status), text("output"), text("errors")};
+}
+
+}  // namespace
+
+TEST(InspectCommand, understandsItsWords) {
+    const TestFolder folder;
+    folder.write("limits.json", json::write(InspectionLimits()));
+    fs::copy_file("samples/badge.pdf", folder.path() / "a.pdf");
+    const std::string spaces(8191 - json::write(InspectionLimits()).size(), ' ');
+    folder.write("longest.json", json::write(InspectionLimits()) + spaces);
+    folder.write("too long.json", json::write(InspectionLimits()) + spaces + " ");
+
+    const std::string usage = "Usage: zerafin-inspect [--output DIRECTORY]";
+    const struct {
+        const char* line;
+        int status;
+        std::string output, errors;
+    } cases[] = {
+        {"inspect", 0, usage, ""},
+        {"inspect a.pdf --bogus --help", 0, usage, ""},
+        {"inspect --output", 64, "", "Missing output directory.\n"},
+        {"inspect a.pdf -", 64, "", "Unknown option. Use --help.\n"},
+        {"inspect --deduplicate", 64, "", "Provide a file or folder.\n"},
+        {"inspect a.pdf --worker", 64, "", "Unknown option. Use --help.\n"},
+        {"inspect a.pdf", 0, "## a.pdf", ""},
+        {"PATH=$PATH:${program%/*}; zerafin-inspect a.pdf", 0, "## a.pdf", ""},
+        {"inspect a.pdf missing.pdf", 2, "could not be read (2)", ""},
+        {"mkdir empty; inspect empty", 2, "No .ai or .pdf files were found", ""},
+        {"inspect a.pdf --output a.pdf/x", 64, "", "Could not write reports (20).\n"},
+        {"inspect a.pdf >/dev/full", 64, "", "Could not write reports (28).\n"},
+        {"inspect --worker a.pdf --result r --limits longest.json && cat r", 0,
+         "pdf-compatible-artwork", ""},
+        {"inspect --worker a.pdf --result r2 --limits 'too long.json'", 64, "", ""},
+        {"inspect --worker a.pdf --result r2 --limits a.pdf", 70, "", ""},
+        {"inspect --worker a.pdf --result r2 --limits missing", 70, "", ""},
+        {"inspect --worker a.pdf --result no/r2 --limits limits.json", 70, "", ""},
+        {"inspect --worker a.pdf --result r2 --limits limits.json more", 64, "", ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.line);
+        const Outcome outcome = run(folder, c.line);
+        EXPECT_EQ(outcome.status, c.status);
+        EXPECT_THAT(outcome.output, HasSubstr(c.output));
+        EXPECT_EQ(outcome.output.empty(), c.output.empty());
+        EXPECT_EQ(outcome.errors, c.errors);
+    }
+    EXPECT_FALSE(fs::exists(folder.path() / "r2"));
+    EXPECT_FALSE(folder.hasLeftovers());
+}
+
+TEST(InspectCommand, survivesEveryKindOfInput) {
+    const TestFolder folder;
+    const std::string badge(readFile("samples/badge.pdf", 1 << 20).view());
+    folder.write("in/good.pdf", badge);
+    folder.write("in/half.pdf", badge.substr(0, badge.size() / 2));
+    folder.write("in/\xff\xfe|.pdf", "no header");
+    folder.write("in/old.ai", "%!PS-Adobe-3.0 " + badge);
+    folder.write("in/empty.pdf", "");
+    const Outcome outcome =
+        run(folder,
+            "qpdf --encrypt u o 256 -- in/good.pdf in/locked.pdf; mkfifo pipe.pdf;"
+            "truncate -s 33554433 in/huge.pdf; inspect --output out in pipe.pdf /dev/zero");
+    EXPECT_EQ(outcome.status, 2);
+    EXPECT_THAT(outcome.output, HasSubstr("Inspected 9 file(s); "));
+
+    const auto report =
+        json::read<BatchReport>(readFile(folder.path() / "out/report.json", 1 << 24).span());
+    std::map<std::string, std::string> classes;
+    for (const auto& file : report.files) classes[file.file] = file.classification;
+    EXPECT_THAT(classes,
+                testing::UnorderedElementsAre(testing::Pair("good.pdf", "pdf-compatible-artwork"),
+                                              testing::Pair("half.pdf", testing::_),
+                                              testing::Pair("\uFFFD\uFFFD|.pdf", "unknown"),
+                                              testing::Pair("old.ai", "legacy-postscript"),
+                                              testing::Pair("empty.pdf", "unknown"),
+                                              testing::Pair("locked.pdf", "encrypted-pdf"),
+                                              testing::Pair("huge.pdf", "inspection-failed"),
+                                              testing::Pair("pipe.pdf", "inspection-failed"),
+                                              testing::Pair("zero", "inspection-failed")));
+    EXPECT_THAT(std::string(readFile(folder.path() / "out/report.md", 1 << 24).view()),
+                HasSubstr("## \uFFFD\uFFFD\\|.pdf"));
+}
+
+// At whatever moment the signal arrives: nothing runs on and nothing stays in the temporary folder.
+TEST(InspectCommand, leavesNothingBehindWhenInterrupted) {
+    const TestFolder folder;
+    for (int i = 0; i < 20; ++i)
+        fs::copy_file("samples/badge.pdf",
+                      folder.write("in/x", "").replace_filename(std::to_string(i) + ".pdf"));
+    // Orphans become our children, where they can be counted.
+    ::prctl(PR_SET_CHILD_SUBREAPER, 1);
+    for (int i = 0; i < 60; ++i) {
+        SCOPED_TRACE(i);
+        Process tool(ZERAFIN_INSPECT, {(folder.path() / "in").native()});
+        std::this_thread::sleep_for(std::chrono::microseconds(i * 1700));
+        ::kill(tool.identifier(), i % 2 ? SIGINT : SIGTERM);
+        tool.finish();
+        EXPECT_FALSE(folder.hasLeftovers());
+        EXPECT_EQ(::waitpid(-1, nullptr, WNOHANG), -1);
+    }
+    ::prctl(PR_SET_CHILD_SUBREAPER, 0);
+}
+
+// Each library costs every worker of a batch its loading time.
+TEST(InspectCommand, loadsNoLibraryForDrawing) {
+    const Outcome outcome = run(TestFolder(), "ldd " ZERAFIN_INSPECT);
+    EXPECT_THAT(outcome.output, HasSubstr("libqpdf"));
+    for (const char* library : {"poppler", "cairo", "fontconfig", "harfbuzz", "glib"})
+        EXPECT_THAT(outcome.output, testing::Not(HasSubstr(library)));
+}
+
+}  // namespace zerafin
