@@ -63,7 +63,7 @@ std::string largePDF(int pages, bool hasPictures) {
             hasPictures ? picture : "");
     }
     if (!hasPictures)
-        for (int i = 0; i < 500'000; ++i) pdf.add("[/Entry " + std::to_string(i) + " (some text)]");
+        for (int i = 0; i < 70'000; ++i) pdf.add("[/Entry (" + std::string(400, 'x') + ")]");
     return pdf.finish();
 }
 
