@@ -18,10 +18,6 @@ constexpr std::size_t maximumPoints = 100'000;
 
 using Positions = std::unordered_map<UUID, std::size_t>;
 
-bool hasRepeat(const DrawingObject& object) {
-    return object.circularRepeat.has_value();
-}
-
 // The geometry with the vertex ids of another one, as far as both have the same vertices.
 DrawingGeometry withVertexIDs(const DrawingGeometry& geometry, const DrawingGeometry& of) {
     const auto from = geometry.vertices(), to = of.vertices();
@@ -74,21 +70,17 @@ class RepeatUpdate {
 
     bool isNeeded() const {
         const auto changed = [&](const UUID& id) { return before.find(id) != after.find(id); };
-        return anyMember(changed);
+        return repeat.anyMember(changed);
     }
 
     void run(const std::set<UUID>& selection) {
-        if (!anyMember([&](const UUID& id) { return !selection.contains(id); })) moveCenter();
+        if (!repeat.anyMember([&](const UUID& id) { return !selection.contains(id); }))
+            moveCenter();
         takeOverEditedCopies(selection);
         makeCopies();
     }
 
   private:
-    template <class Test>
-    bool anyMember(Test test) const {
-        return std::any_of(repeat.sources.begin(), repeat.sources.end(), test) ||
-               std::any_of(repeat.copies.begin(), repeat.copies.end(), test);
-    }
     bool isChanged(const UUID& id) const {
         const auto *then = before.find(id), *now = after.find(id);
         return then != now && (!then || *then != *now);
@@ -100,7 +92,7 @@ class RepeatUpdate {
         const UUID ownerID = repeat.sources.front();
         const auto *then = before.find(ownerID), *now = after.find(ownerID);
         if (!then || !then->circularRepeat || then->circularRepeat->center != repeat.center ||
-            anyMember([&](const UUID& id) { return !isChanged(id); }))
+            repeat.anyMember([&](const UUID& id) { return !isChanged(id); }))
             return;
         const auto *oldText = then->geometry.as<NativeText>(),
                    *text = now->geometry.as<NativeText>();
@@ -197,18 +189,24 @@ bool CircularRepeat::vertexCount(const DrawingObjects& sources, int count) {
 DrawingObjects CircularRepeat::generateCopies(const DrawingObjects& objects,
                                               const DrawingObjects& before,
                                               const std::set<UUID>& selection) {
-    if (std::none_of(objects.begin(), objects.end(), hasRepeat)) return objects;
+    std::vector<std::size_t> owners;
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        if (objects[i].circularRepeat) owners.push_back(i);
+    if (owners.empty()) return objects;
+    const auto changed = changedInPlace(before, objects);
+    if (changed && std::none_of(owners.begin(), owners.end(), [&](std::size_t owner) {
+            const auto isChanged = [&](const UUID& id) { return changed->contains(id); };
+            return isChanged(objects[owner].id) ||
+                   objects[owner].circularRepeat->anyMember(isChanged);
+        }))
+        return objects;
 
     const Version old{before}, now{objects};
     DrawingObjects result = objects;
-    for (std::size_t owner = 0; owner < objects.size(); ++owner) {
-        if (!hasRepeat(objects[owner])) continue;
+    for (const auto owner : owners) {
         const auto& repeat = *objects[owner].circularRepeat;
         if (!repeat.isValid()) throw NativeDocumentError(NativeDocumentError::invalidContent);
-
-        const auto exists = [&](const UUID& id) { return now.find(id) != nullptr; };
-        if (!std::all_of(repeat.sources.begin(), repeat.sources.end(), exists) ||
-            !std::all_of(repeat.copies.begin(), repeat.copies.end(), exists)) {
+        if (repeat.anyMember([&](const UUID& id) { return !now.find(id); })) {
             result.edit(owner).circularRepeat.reset();
             continue;
         }
@@ -225,14 +223,16 @@ DrawingObjects CircularRepeat::generateCopies(const DrawingObjects& objects,
 }
 
 void validateCircularRepeats(const DrawingObjects& objects) {
-    if (std::none_of(objects.begin(), objects.end(), hasRepeat)) return;
+    if (std::none_of(objects.begin(), objects.end(),
+                     [](const auto& object) { return object.circularRepeat; }))
+        return;
     const auto require = [](bool condition) {
         if (!condition) throw NativeDocumentError(NativeDocumentError::invalidContent);
     };
     const Positions positions = positionsByID(objects);
     std::unordered_set<UUID> members;  // of all repeats
     for (const auto& owner : objects) {
-        if (!hasRepeat(owner)) continue;
+        if (!owner.circularRepeat) continue;
         const auto& repeat = *owner.circularRepeat;
         require(repeat.isValid() && repeat.sources.front() == owner.id);
         std::vector<std::size_t> sources;

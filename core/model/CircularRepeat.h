@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <set>
 #include <tuple>
 
@@ -30,6 +31,13 @@ struct CircularRepeat {
                           json::field("keepUpright", &CircularRepeat::keepUpright),
                           json::field("sources", &CircularRepeat::sources),
                           json::field("copies", &CircularRepeat::copies)};
+    }
+
+    // Whether test(const UUID&) holds for a source or a copy.
+    template <class Test>
+    bool anyMember(Test test) const {
+        return std::any_of(sources.begin(), sources.end(), test) ||
+               std::any_of(copies.begin(), copies.end(), test);
     }
 
     // Of a position, in degrees. A full circle doesn't come back to its first one.

@@ -159,7 +159,13 @@ DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingO
     std::vector<std::size_t> links;  // positions of the children
     for (std::size_t i = 0; i < after.size(); ++i)
         if (after[i].concentricOuterID) links.push_back(i);
-    if (links.empty() || before.sharesStorage(after)) return after;
+    if (links.empty()) return after;
+    const auto changed = changedInPlace(before, after);
+    if (changed && std::none_of(links.begin(), links.end(), [&](const std::size_t link) {
+            return changed->contains(after[link].id) ||
+                   changed->contains(*after[link].concentricOuterID);
+        }))
+        return after;
 
     const auto positions = positionsByID(after), oldPositions = positionsByID(before);
     if (positions.size() != after.size())

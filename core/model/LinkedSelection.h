@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+
+#include "core/model/ConcentricCorners.h"
+#include "core/model/EditingContext.h"
+
+namespace zerafin {
+
+// Which groups of linked rectangles the selection touches, and what can be done with them. A reason
+// is a sentence for the user; without one the edit is available.
+class LinkedSelection {
+  public:
+    // The pairs are those of the objects on display.
+    LinkedSelection(const EditingContext& context, std::span<const ResolvedConcentricCorners> pairs)
+        : context(context), pairs(pairs) {}
+
+    // All members of the groups with a selected member.
+    std::set<UUID> selectedLinkedObjectIDs() const;
+    std::set<UUID> linkedObjectIDs(const UUID& containing) const;
+    // The first pair of the one group that holds the whole selection.
+    std::optional<ResolvedConcentricCorners> selectedConcentricPair() const;
+
+    std::optional<std::string> linkedObjectEditUnavailableReason() const;  // the radius, too
+    std::optional<std::string> concentricGeometryUnavailableReason() const;
+    std::optional<std::string> fitAndLinkObjectsUnavailableReason() const;
+    std::optional<std::string> unlinkObjectsUnavailableReason() const;
+    std::optional<std::string> concentricLinkUnavailableReason(const UUID& outerID,
+                                                               const UUID& innerID) const;
+    std::optional<std::string> concentricPairEditUnavailableReason() const;
+
+  private:
+    bool isBusy() const { return context.isInteracting || context.isPointEditing; }
+    std::optional<std::string> independenceReason() const;
+
+    const EditingContext& context;
+    std::span<const ResolvedConcentricCorners> pairs;
+};
+
+}  // namespace zerafin
