@@ -30,6 +30,8 @@ class Data {
     std::string_view view() const { return {reinterpret_cast<const char*>(data()), size()}; }
 
     bool sharesStorage(const Data& other) const { return storage == other.storage; }
+    // To recognise the same storage later without keeping it.
+    std::weak_ptr<const void> identity() const { return storage; }
     bool operator==(const Data& other) const { return sharesStorage(other) || view() == other.view(); }
     auto operator<=>(const Data& other) const { return view() <=> other.view(); }
     std::size_t hash() const;  // computed once for all copies

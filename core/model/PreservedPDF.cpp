@@ -1,0 +1,47 @@
+#include "core/model/PreservedPDF.h"
+
+#include <cmath>
+
+#include "core/model/PayloadCaches.h"
+
+namespace zerafin {
+namespace {
+
+constexpr double farthest = 1e12;
+
+bool isNear(std::initializer_list<double> values) {
+    for (const double value : values)
+        if (!(std::abs(value) <= farthest)) return false;
+    return true;
+}
+
+std::optional<PDFPage> onlyPage(const Data& data) {
+    const auto document = PDFDocument::open(data);
+    if (!document || document->isEncrypted() || document->pageCount() != 1) return std::nullopt;
+    return document->page(1);
+}
+
+bool holdsPage(const Data& data) {
+    if (data.size() > PreservedPDF::maximumBytes || !data.view().starts_with("%PDF-")) return false;
+    const auto page = onlyPage(data);
+    if (!page) return false;
+    const Rect box = page->mediaBox();
+    return isNear({box.minX(), box.minY(), box.width, box.height}) && !box.isEmpty();
+}
+
+}  // namespace
+
+bool PreservedPDF::isValid() const {
+    static PayloadFindings<bool> findings;
+    return bounds.width > 0 && bounds.height > 0 &&
+           isNear({bounds.width, bounds.height, bounds.minX(), bounds.minY(), bounds.maxX(),
+                   bounds.maxY()}) &&
+           findings.find(data, holdsPage);
+}
+
+std::optional<PDFPage> PreservedPDF::loadPage() const {
+    static OpenedPayloads<PDFPage> opened(32 << 20);
+    return opened.find(data, onlyPage);
+}
+
+}  // namespace zerafin

@@ -1,0 +1,67 @@
+#include "core/model/ReferenceImage.h"
+
+#include <cmath>
+
+#include "core/model/PayloadCaches.h"
+#include "platform/draw/BitmapContext.h"
+
+namespace zerafin {
+namespace {
+
+constexpr int longestSide = 16'384;
+constexpr std::int64_t maximumPixels = 40'000'000;
+
+std::optional<Size> measure(const Data& data) {
+    if (data.empty() || data.size() > ReferenceImage::maximumBytes) return std::nullopt;
+    const auto header = Image::header(data);
+    if (!header || header->width > longestSide || header->height > longestSide ||
+        std::int64_t{header->width} * header->height > maximumPixels)
+        return std::nullopt;
+    return Size{double(header->uprightWidth()), double(header->uprightHeight())};
+}
+
+}  // namespace
+
+std::optional<Size> ReferenceImage::pixelSize(const Data& data) {
+    static PayloadFindings<std::optional<Size>> findings;
+    return findings.find(data, measure);
+}
+
+std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
+    static OpenedPayloads<Image> opened(64 << 20);
+    return opened.find(data, [](const Data& data) {
+        return pixelSize(data) ? Image::decode(data) : std::nullopt;
+    });
+}
+
+bool ReferenceImage::isValid() const {
+    for (const double value :
+         {bounds.minX(), bounds.minY(), bounds.maxX(), bounds.maxY(), bounds.width, bounds.height})
+        if (!(std::abs(value) <= 1e12)) return false;
+    return bounds.extentX() >= 1 && bounds.extentY() >= 1 && pixelSize(data);
+}
+
+std::optional<SourceColor> ReferenceImage::sampleColor(Point p) const {
+    if (!bounds.contains(p)) return std::nullopt;
+    const auto image = cachedImage(data);
+    if (!image) return std::nullopt;
+
+    // Just inside the far edges, rounding may lead beyond the last pixel.
+    const auto place = [](double share, int count) {
+        return std::min(static_cast<int>(std::floor(count * share)), count - 1);
+    };
+    const std::size_t column = place((p.x - bounds.minX()) / bounds.extentX(), image->width());
+    const std::size_t row = place((p.y - bounds.minY()) / bounds.extentY(), image->height());
+    const std::size_t size = image->colorSpace().componentCount() + 1;
+    const auto pixel = image->pixels().subspan((row * image->width() + column) * size, size);
+
+    const auto context = BitmapContext::create(1, 1, ColorSpace::sRGB());
+    context->draw(Image(1, 1, image->colorSpace(), {pixel.begin(), pixel.end()}), {0, 0, 1, 1});
+    const Image shown = context->image();
+    const auto sample = shown.pixels();
+    const double whole = sample[3] > 0 ? sample[3] : 255;
+    return SourceColor::rgb(sample[0] / whole, sample[1] / whole, sample[2] / whole,
+                            sample[3] / 255.0);
+}
+
+}  // namespace zerafin
