@@ -1,0 +1,211 @@
+#include "core/render/ArtworkRenderer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/render/GradientRenderer.h"
+
+namespace zerafin {
+namespace {
+
+using ArtworkRenderer::ObjectOptions;
+
+Point rounded(Point p) {
+    return {std::round(p.x), std::round(p.y)};
+}
+
+// Nothing for a path with curves.
+std::optional<Path> pixelAligned(const Path& path, const DrawingContext& context) {
+    std::vector<PathElement> elements(path.elements().begin(), path.elements().end());
+    for (PathElement& element : elements) {
+        if (element.kind == PathElement::close) continue;
+        if (element.pointCount() > 1) return std::nullopt;
+        element.points[0] = context.toUser(rounded(context.toDevice(element.points[0])));
+    }
+    return Path(std::move(elements));
+}
+
+// Places what fills the unit height downwards in a context that draws upwards.
+void enterUpright(DrawingContext& context, const Rect& bounds) {
+    context.translate(bounds.minX(), bounds.maxY());
+    context.scale(1, -1);
+}
+
+// One object being drawn.
+class ObjectDrawing {
+  public:
+    ObjectDrawing(const DrawingObject& object, DrawingContext& context,
+                  const ObjectOptions& options)
+        : object(object), context(context), options(options), place(object.transform.affine()) {}
+
+    void draw() {
+        const SavedState saved(context);
+        const BlendMode mode = platformBlendMode(object.appearance.blendMode());
+        context.setBlendMode(mode);
+        context.setAlpha(object.appearance.opacity);
+
+        const auto* image = object.geometry.as<ReferenceImage>();
+        const auto* page = object.geometry.as<PreservedPDF>();
+        // The object as a whole is blended with what lies below.
+        const bool isGroup =
+            image || page || object.geometry.is<NativeText>() || mode != BlendMode::normal ||
+            (!object.appearance.fill.isNone() && !object.appearance.stroke.isNone());
+        if (isGroup) context.beginLayer();
+        if (image) {
+            drawImage(*image);
+        } else if (page) {
+            drawPage(*page);
+        } else {
+            drawFill();
+            drawStroke();
+        }
+        if (isGroup) context.endLayer();
+    }
+
+  private:
+    void drawImage(const ReferenceImage& reference) {
+        const auto image = ReferenceImage::cachedImage(reference.data);
+        if (!image) return;
+        context.concatenate(place);
+        context.setInterpolation(Interpolation::high);
+        enterUpright(context, reference.bounds);
+        context.draw(*image, {0, 0, reference.bounds.extentX(), reference.bounds.extentY()});
+    }
+
+    void drawPage(const PreservedPDF& preserved) {
+        const auto page = preserved.loadPage();
+        if (!page) return;
+        context.concatenate(place);
+        enterUpright(context, preserved.bounds);
+        context.concatenate(page->drawingTransform(
+            page->mediaBox(), {0, 0, preserved.bounds.extentX(), preserved.bounds.extentY()}));
+        context.draw(*page);
+    }
+
+    std::optional<Color> shownColor(const SourceColor& color) const {
+        return options.inInkGroup && color.space == SourceColor::Space::iccCMYK
+                   ? color.platformColor()
+                   : color.previewColor(options.previewTarget);
+    }
+
+    void drawGradient(const GradientPaint& gradient) {
+        GradientRenderer::draw(gradient, object.geometry.bounds(), object.transform, context,
+                               options.previewTarget, options.inInkGroup);
+    }
+
+    bool isUprightRectangle() const {
+        return object.geometry.is<RectangleGeometry>() && object.transform.preservesAxes();
+    }
+    Path placedFillPath() const {
+        const Path path = object.geometry.fillPath();
+        return path.transformed(place).value_or(path);
+    }
+
+    void drawFill() {
+        if (object.geometry.is<LineGeometry>()) return;
+        const SavedState saved(context);
+        const auto* text = object.geometry.as<NativeText>();
+        if (const SolidPaint* solid = object.appearance.fill.solid()) {
+            const auto color = shownColor(solid->color);
+            if (!color) return;
+            if (text) return drawText(*text, *color);
+            context.setFillColor(*color);
+            if (!isUprightRectangle()) {
+                context.setAntialiasing(true);
+                return context.fill(placedFillPath(), FillRule::evenOdd);
+            }
+            context.setAntialiasing(!options.actualPixels);
+            const Rect box = place.apply(object.geometry.fillPath().boundingBox());
+            context.fill(options.actualPixels ? ArtworkRenderer::pixelAlignedBounds(box, context)
+                                              : box);
+        } else if (const GradientPaint* gradient = object.appearance.fill.gradient()) {
+            if (text && !options.gradientTextClip) return drawGradientText(*text, *gradient);
+            const bool isSharp = options.actualPixels && isUprightRectangle();
+            context.setAntialiasing(!isSharp);
+            if (options.gradientTextClip)
+                context.clip(*options.gradientTextClip, FillRule::nonZero);
+            else if (isSharp)
+                context.clip(Path::rectangle(ArtworkRenderer::pixelAlignedBounds(
+                                 object.path().boundingBox(), context)),
+                             FillRule::evenOdd);
+            else
+                context.clip(placedFillPath(), FillRule::evenOdd);
+            drawGradient(*gradient);
+        }
+    }
+
+    void drawText(const NativeText& text, const Color& color) {
+        const SavedState saved(context);
+        context.setAntialiasing(true);
+        context.concatenate(place);
+        text.draw(context, color);
+    }
+
+    void drawGradientText(const NativeText& text, const GradientPaint& gradient) {
+        context.beginLayer();
+        drawText(text, {ColorSpace::sRGB(), {1, 1, 1}, 1});
+        context.setBlendMode(BlendMode::sourceIn);
+        drawGradient(gradient);
+        context.setBlendMode(BlendMode::normal);
+        context.endLayer();
+    }
+
+    // Whether the stroke's edges can lie on pixels without changing its width.
+    bool canStrokeBeSharp() const {
+        const StrokeStyle& style = object.appearance.strokeStyle;
+        const auto* line = object.geometry.as<LineGeometry>();
+        const bool isUpright = line ? line->start.position.x == line->end.position.x ||
+                                          line->start.position.y == line->end.position.y
+                                    : object.geometry.is<RectangleGeometry>();
+        const bool isCentered =
+            style.alignment == StrokeAlignment::center && !(line && style.usesLegacyLinePlacement);
+        const double width = line ? line->thickness : style.weight;
+        return isUpright && object.transform.preservesAxes() &&
+               !(isCentered && std::fmod(width, 2) != 0);
+    }
+
+    void drawStroke() {
+        const Paint& paint = object.appearance.stroke;
+        if (paint.isNone()) return;
+        const SavedState saved(context);
+        Path outline = object.localStrokePath().transformed(place).value_or(Path());
+        context.setAntialiasing(true);
+        if (options.actualPixels && canStrokeBeSharp()) {
+            if (const auto aligned = pixelAligned(outline, context)) {
+                outline = *aligned;
+                context.setAntialiasing(false);
+            }
+        }
+        if (const SolidPaint* solid = paint.solid()) {
+            const auto color = shownColor(solid->color);
+            if (!color) return;
+            context.setFillColor(*color);
+            context.fill(outline, FillRule::evenOdd);
+        } else if (const GradientPaint* gradient = paint.gradient()) {
+            context.clip(outline, FillRule::evenOdd);
+            drawGradient(*gradient);
+        }
+    }
+
+    const DrawingObject& object;
+    DrawingContext& context;
+    const ObjectOptions& options;
+    const AffineTransform place;
+};
+
+}  // namespace
+
+void ArtworkRenderer::draw(const DrawingObject& object, DrawingContext& context,
+                           const ObjectOptions& options) {
+    ObjectDrawing(object, context, options).draw();
+}
+
+Rect ArtworkRenderer::pixelAlignedBounds(const Rect& rect, const DrawingContext& context) {
+    const Point a = context.toDevice(Point{rect.minX(), rect.minY()});
+    const Point b = context.toDevice(Point{rect.maxX(), rect.maxY()});
+    const Point low = rounded({std::min(a.x, b.x), std::min(a.y, b.y)});
+    const Point high = rounded({std::max(a.x, b.x), std::max(a.y, b.y)});
+    return context.toUser(Rect::fromEdges(low.x, low.y, high.x, high.y)).standardized();
+}
+
+}  // namespace zerafin
