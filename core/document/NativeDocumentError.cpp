@@ -7,7 +7,8 @@ namespace {
 std::string describe(NativeDocumentError::Reason reason, long long version) {
     switch (reason) {
         case NativeDocumentError::unsupportedVersion:
-            return "Zerafin document version " + std::to_string(version) + " is not supported by this app.";
+            return "Zerafin document version " + std::to_string(version) +
+                   " is not supported by this app.";
         case NativeDocumentError::tooLarge:
             return "This Zerafin document exceeds the 32 MiB file limit.";
         case NativeDocumentError::tooComplex:
@@ -15,8 +16,10 @@ std::string describe(NativeDocumentError::Reason reason, long long version) {
         case NativeDocumentError::notZerafin:
             return "This file is not a valid Zerafin document.";
         case NativeDocumentError::invalidContent:
-            return "This Zerafin document contains invalid geometry, appearance, layout, palette, snapping "
-                   "settings, identities, concentric relationships, object ownership or saved presentation state.";
+            return "This Zerafin document contains invalid geometry, appearance, layout, palette, "
+                   "snapping "
+                   "settings, identities, concentric relationships, object ownership or saved "
+                   "presentation state.";
     }
     return {};
 }
@@ -27,8 +30,10 @@ NativeDocumentError::NativeDocumentError(Reason reason, long long version)
     : std::runtime_error(describe(reason, version)), cause(reason), version(version) {}
 
 std::string NativeDocumentError::recoverySuggestion() const {
-    if (cause == unsupportedVersion) return "Open the file with a Zerafin version that supports this format.";
-    return "Keep the original file and choose another document. Existing Zerafin Documents are unchanged.";
+    if (cause == unsupportedVersion)
+        return "Open the file with a Zerafin version that supports this format.";
+    return "Keep the original file and choose another document. Existing Zerafin Documents are "
+           "unchanged.";
 }
 
 }  // namespace zerafin

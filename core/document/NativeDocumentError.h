@@ -5,7 +5,8 @@
 
 namespace zerafin {
 
-// Why a native document, or a value stored in one, is refused. `what()` is the sentence for the user.
+// Why a native document, or a value stored in one, is refused. `what()` is the sentence for the
+// user.
 class NativeDocumentError : public std::runtime_error {
   public:
     enum Reason { unsupportedVersion, tooLarge, tooComplex, notZerafin, invalidContent };

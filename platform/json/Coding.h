@@ -188,7 +188,8 @@ void decodeMember(const Value& in, std::string_view key, T& value) {
 template <Record T>
 void encodeFields(Writer& out, const T& record) {
     const auto encodeOne = [&](const auto& field) {
-        if constexpr (requires { field.omitsDefault; })
+        using Member = std::decay_t<decltype(record.*field.member)>;
+        if constexpr (requires { field.omitsDefault; } && !IsOptional<Member>::value)
             if (field.omitsDefault && record.*field.member == T{}.*field.member) return;
         encodeMember(out, field.key, record.*field.member);
     };

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "core/document/NativeDocumentContent.h"
+#include "core/document/NativeDocumentError.h"
+#include "platform/base/Data.h"
+
+// The documents of the drawing application: JSON, with everything in them that they show. Documents
+// of all earlier versions are read; what is written has the current one.
+namespace zerafin::NativeDocumentFormat {
+
+constexpr std::string_view typeIdentifier = "local.zerafin.document";
+constexpr std::size_t maximumBytes = 32 << 20;
+constexpr int currentVersion = 46;
+
+// The bytes of a regular file that is no larger than a document. Throws NativeDocumentError, or
+// std::system_error when the file can't be read.
+Data read(const std::filesystem::path&);
+
+// Throw NativeDocumentError.
+NativeDocumentFile decodeFile(std::span<const std::uint8_t>);
+NativeDocumentContent decode(std::span<const std::uint8_t>);
+
+// Whatever is accepted here comes back equal from decodeFile. Throws NativeDocumentError.
+Data encode(const NativeDocumentContent&, const std::optional<NativeDocumentWindowState>& = {},
+            const ArtboardPreviews& = {}, const std::optional<DrawingToolSettings>& = {});
+
+}  // namespace zerafin::NativeDocumentFormat
