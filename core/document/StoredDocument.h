@@ -30,9 +30,9 @@ struct StoredLayer {
 
     static constexpr auto fields() {
         return std::tuple{json::field("id", &StoredLayer::id),
-                          json::field("name", &StoredLayer::name),
+                          json::field("isLocked", &StoredLayer::isLocked),
                           json::field("isVisible", &StoredLayer::isVisible),
-                          json::field("isLocked", &StoredLayer::isLocked)};
+                          json::field("name", &StoredLayer::name)};
     }
     bool operator==(const StoredLayer&) const = default;
 };
@@ -51,17 +51,17 @@ struct StoredArtboard {
     static constexpr auto fields() {
         using A = StoredArtboard;
         return std::tuple{
-            json::field("id", &A::id),
-            json::field("name", &A::name),
             json::field("bounds", &A::bounds),
-            json::field("position", &A::position),
-            json::field("previewColor", &A::previewColor),
-            json::field("layout", &A::layout),
-            json::field("isVisible", &A::isVisible),
-            json::field("isLocked", &A::isLocked),
-            json::fieldWithDefault("paletteOnly", &A::paletteOnly),
             json::fieldWithDefault("cmykBlendingProfileID", &A::cmykBlendingProfileID),
-            json::field("layers", &A::layers)};
+            json::field("id", &A::id),
+            json::field("isLocked", &A::isLocked),
+            json::field("isVisible", &A::isVisible),
+            json::field("layers", &A::layers),
+            json::field("layout", &A::layout),
+            json::field("name", &A::name),
+            json::fieldWithDefault("paletteOnly", &A::paletteOnly),
+            json::field("position", &A::position),
+            json::field("previewColor", &A::previewColor)};
     }
     bool operator==(const StoredArtboard&) const = default;
 };
@@ -89,18 +89,18 @@ struct StoredDocument {
     static constexpr auto fields() {
         using D = StoredDocument;
         return std::tuple{
-            json::field("format", &D::format),
-            json::field("version", &D::version),
             json::field("artboard", &D::artboard),
             json::field("artboards", &D::artboards),
+            json::fieldWithDefault("defaultArtboardSize", &D::defaultArtboardSize),
+            json::field("format", &D::format),
             json::field("layer", &D::layer),
             json::field("objects", &D::objects),
-            json::field("snapping", &D::snapping),
             json::fieldWithDefault("palette", &D::palette),
-            json::fieldWithDefault("defaultArtboardSize", &D::defaultArtboardSize),
-            json::fieldWithDefault("sessionWindow", &D::sessionWindow),
             json::fieldWithDefault("sessionArtboardPreviews", &D::sessionArtboardPreviews),
-            json::fieldWithDefault("sessionToolSettings", &D::sessionToolSettings)};
+            json::fieldWithDefault("sessionToolSettings", &D::sessionToolSettings),
+            json::fieldWithDefault("sessionWindow", &D::sessionWindow),
+            json::field("snapping", &D::snapping),
+            json::field("version", &D::version)};
     }
     bool operator==(const StoredDocument&) const = default;
 };

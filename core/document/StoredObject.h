@@ -7,8 +7,8 @@
 #include "core/model/DrawingObject.h"
 #include "platform/json/Coding.h"
 
-// Objects as they stand in a document. Members that an optional stands for may be missing; those
-// with a default may not be null either.
+// Objects as they stand in a document, their members in the order in which they are written.
+// Members that an optional stands for may be missing; those with a default may not be null either.
 namespace zerafin {
 
 struct StoredRect {
@@ -18,9 +18,9 @@ struct StoredRect {
     Rect rect() const { return {x, y, width, height}; }
 
     static constexpr auto fields() {
-        return std::tuple{json::field("x", &StoredRect::x), json::field("y", &StoredRect::y),
+        return std::tuple{json::field("height", &StoredRect::height),
                           json::field("width", &StoredRect::width),
-                          json::field("height", &StoredRect::height)};
+                          json::field("x", &StoredRect::x), json::field("y", &StoredRect::y)};
     }
     bool operator==(const StoredRect&) const = default;
 };
@@ -59,8 +59,8 @@ struct StoredLine {
     double thickness = 1;
 
     static constexpr auto fields() {
-        return std::tuple{json::field("vertices", &StoredLine::vertices),
-                          json::field("thickness", &StoredLine::thickness)};
+        return std::tuple{json::field("thickness", &StoredLine::thickness),
+                          json::field("vertices", &StoredLine::vertices)};
     }
     bool operator==(const StoredLine&) const = default;
 };
@@ -116,18 +116,18 @@ struct StoredGeometry {
 
     static constexpr auto fields() {
         using G = StoredGeometry;
-        return std::tuple{json::field("kind", &G::kind),
-                          json::field("bounds", &G::bounds),
-                          json::field("vertices", &G::vertices),
-                          json::field("thickness", &G::thickness),
-                          json::field("nodes", &G::nodes),
-                          json::field("cornerRadius", &G::cornerRadius),
-                          json::field("text", &G::text),
+        return std::tuple{json::field("bounds", &G::bounds),
                           json::field("contours", &G::contours),
-                          json::field("pdf", &G::pdf),
+                          json::field("cornerRadius", &G::cornerRadius),
                           json::fieldWithDefault("image", &G::image),
-                          json::fieldWithDefault("openContours", &G::openContours),
+                          json::field("kind", &G::kind),
                           json::fieldWithDefault("lines", &G::lines),
+                          json::field("nodes", &G::nodes),
+                          json::fieldWithDefault("openContours", &G::openContours),
+                          json::field("pdf", &G::pdf),
+                          json::field("text", &G::text),
+                          json::field("thickness", &G::thickness),
+                          json::field("vertices", &G::vertices),
                           json::fieldWithDefault("welds", &G::welds)};
     }
     bool operator==(const StoredGeometry&) const = default;
@@ -151,18 +151,18 @@ struct StoredObject {
 
     static constexpr auto fields() {
         using O = StoredObject;
-        return std::tuple{json::field("id", &O::id),
+        return std::tuple{json::field("appearance", &O::appearance),
                           json::field("artboardID", &O::artboardID),
-                          json::field("layerID", &O::layerID),
-                          json::field("geometry", &O::geometry),
-                          json::field("transform", &O::transform),
-                          json::fieldWithDefault("frameBasis", &O::frameBasis),
-                          json::field("appearance", &O::appearance),
-                          json::fieldWithDefault("padding", &O::padding),
-                          json::fieldWithDefault("groupPath", &O::groupPath),
                           json::field("circularRepeat", &O::circularRepeat),
                           json::fieldWithDefault("concentricOuterID", &O::concentricOuterID),
-                          json::fieldWithDefault("isLocked", &O::isLocked)};
+                          json::fieldWithDefault("frameBasis", &O::frameBasis),
+                          json::field("geometry", &O::geometry),
+                          json::fieldWithDefault("groupPath", &O::groupPath),
+                          json::field("id", &O::id),
+                          json::fieldWithDefault("isLocked", &O::isLocked),
+                          json::field("layerID", &O::layerID),
+                          json::fieldWithDefault("padding", &O::padding),
+                          json::field("transform", &O::transform)};
     }
     bool operator==(const StoredObject&) const = default;
 };

@@ -57,6 +57,8 @@ Value Document::root() const { return {std::bit_cast<Value::Element>(parser->roo
 bool Value::isNull() const { return unwrap(element).is_null(); }
 bool Value::isObject() const { return unwrap(element).is_object(); }
 bool Value::isArray() const { return unwrap(element).is_array(); }
+bool Value::isNumber() const { return unwrap(element).is_number(); }
+bool Value::isString() const { return unwrap(element).is_string(); }
 
 bool Value::asBool() const { return require(unwrap(element).get_bool(), "a Boolean"); }
 double Value::asDouble() const { return require(unwrap(element).get_double(), "a number"); }

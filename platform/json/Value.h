@@ -34,6 +34,8 @@ class Value {
     bool isNull() const;
     bool isObject() const;
     bool isArray() const;
+    bool isNumber() const;
+    bool isString() const;
 
     bool asBool() const;
     std::int64_t asInteger() const;
