@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "platform/color/ByteEncoder.h"
 #include "platform/color/ColorSpaceStorage.h"
 #include "platform/color/Colorimetry.h"
 
@@ -124,17 +125,6 @@ void fromLinearSRGB(const Space& space, const T* rgb, T* to, std::size_t count) 
     }
 }
 
-// For every step of linear light, fine enough for the dark end of the curve.
-const std::vector<std::uint8_t>& bytesOfLight() {
-    static const auto table = [] {
-        std::vector<std::uint8_t> bytes(1 << 16);
-        for (std::size_t i = 0; i < bytes.size(); ++i)
-            bytes[i] = static_cast<std::uint8_t>(std::lround(encodedFromLinear(i / 65535.0) * 255));
-        return bytes;
-    }();
-    return table;
-}
-
 std::uint8_t byteFrom(float value) {
     return static_cast<std::uint8_t>(clamped(value) * 255 + 0.5f);
 }
@@ -161,11 +151,10 @@ void toLinearSRGB(const Space& space, const std::uint8_t* from, float* rgb, std:
 
 void fromLinearSRGB(const Space& space, float* rgb, std::uint8_t* to, std::size_t count) {
     if (space.kind == Space::sRGB || space.kind == Space::displayP3) {
-        const auto& bytes = bytesOfLight();
+        static const ByteEncoder encoded;
         for (std::size_t i = 0; i < 3 * count; i += 3) {
             if (space.kind == Space::displayP3) multiply(p3FromSRGB, rgb + i, rgb + i);
-            for (int c = 0; c < 3; ++c)
-                to[i + c] = bytes[static_cast<std::size_t>(clamped(rgb[i + c]) * 65535 + 0.5f)];
+            for (int c = 0; c < 3; ++c) to[i + c] = encoded(rgb[i + c]);
         }
         return;
     }
@@ -231,7 +220,7 @@ void ColorConversion::convertNumbers(const T* source, T* target, std::size_t cou
         std::copy_n(source, fromCount * count, target);
         return;
     }
-    T rgb[3 * blockSize];
+    std::conditional_t<std::is_integral_v<T>, float, T> rgb[3 * blockSize];
     for (std::size_t block; count > 0;
          count -= block, source += fromCount * block, target += toCount * block) {
         block = std::min(count, blockSize);
@@ -252,20 +241,7 @@ void ColorConversion::convert(std::span<const float> source, std::span<float> ta
 
 void ColorConversion::convert(std::span<const std::uint8_t> source, std::span<std::uint8_t> target,
                               std::size_t count) const {
-    const std::size_t fromCount = from.componentCount(), toCount = to.componentCount();
-    if (isIdentity()) {
-        std::copy_n(source.data(), fromCount * count, target.data());
-        return;
-    }
-    const std::uint8_t* in = source.data();
-    std::uint8_t* out = target.data();
-    float rgb[3 * blockSize];
-    for (std::size_t block; count > 0;
-         count -= block, in += fromCount * block, out += toCount * block) {
-        block = std::min(count, blockSize);
-        toLinearSRGB(*from.storage, in, rgb, block);
-        fromLinearSRGB(*to.storage, rgb, out, block);
-    }
+    convertNumbers(source.data(), target.data(), count);
 }
 
 }  // namespace zerafin
