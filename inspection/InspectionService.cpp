@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <chrono>
-#include <fstream>
 #include <set>
 #include <system_error>
 

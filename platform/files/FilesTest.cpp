@@ -1,11 +1,10 @@
-#include "platform/files/Files.h"
-
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include <cerrno>
-#include <fstream>
 #include <functional>
+
+#include "platform/files/TestFolder.h"
 
 namespace zerafin {
 
@@ -25,9 +24,8 @@ int failureOf(const std::function<void()>& action) {
 }  // namespace
 
 TEST(ReadFile, takesOnlyRegularFilesWithinTheLimit) {
-    const TemporaryFolder folder("zerafin-test-");
-    const fs::path file = folder.path() / "\xff.pdf";
-    std::ofstream(file) << "12345";
+    const TestFolder folder;
+    const fs::path file = folder.write("\xff.pdf", "12345");
     fs::create_symlink(file, folder.path() / "link");
     ::mkfifo((folder.path() / "pipe").c_str(), 0600);
 
@@ -56,7 +54,7 @@ TEST(ReadFile, takesOnlyRegularFilesWithinTheLimit) {
 }
 
 TEST(WriteFileAtomically, replacesTheContentAndNothingElse) {
-    const TemporaryFolder folder("zerafin-test-");
+    const TestFolder folder;
     const fs::path file = folder.path() / "file", link = folder.path() / "link";
     writeFileAtomically(file, "old");
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
@@ -69,7 +67,8 @@ TEST(WriteFileAtomically, replacesTheContentAndNothingElse) {
 
     EXPECT_EQ(failureOf([] { writeFileAtomically("/dev/null", "x"); }), EINVAL);
     EXPECT_EQ(failureOf([&] { writeFileAtomically(folder.path() / "no" / "file", "x"); }), ENOENT);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 2);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}),
+              3);  // and the temporary one
 }
 
 }  // namespace zerafin

@@ -70,6 +70,7 @@ TEST(JSON, failuresNameTheirPlace) {
         {R"({"name":"","side":"Left","box":[[0,0],[0,0]],"leaves":[{"size":1,"count":2.5}]})",
          "At leaves[0].count: The value is not a whole number in range."},
         {"{\"name\":", "The text is not valid JSON."},
+        {"", "The text is not valid JSON."},
     };
     for (const auto& c : cases) {
         try {

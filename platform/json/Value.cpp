@@ -44,7 +44,8 @@ struct Document::Parser {
 
 Document::Document(std::span<const std::uint8_t> text, std::size_t maximumDepth)
     : parser(std::make_unique<Parser>()) {
-    auto error = parser->parser.allocate(text.size(), maximumDepth);
+    // The parser copies the text, and must not be given a null pointer even for nothing.
+    auto error = text.empty() ? simdjson::EMPTY : parser->parser.allocate(text.size(), maximumDepth);
     if (!error) error = parser->parser.parse(text.data(), text.size()).get(parser->root);
     if (error == simdjson::DEPTH_ERROR) throw DecodingError("The text is nested too deeply.");
     if (error) throw DecodingError("The text is not valid JSON.");
