@@ -46,6 +46,8 @@ class Bitmap final : public BitmapContext {
         state.transform = next.concatenating(state.transform);
     }
     void setTransform(const AffineTransform& transform) { state.transform = transform; }
+    // Things drawn one after the other look as if drawn as one.
+    bool paintsPlainly() const { return state.alpha == 1 && state.mode == BlendMode::normal; }
     void clip(const Path&, FillRule) override;
     Rect clipBoundingBox() const override;
 
@@ -62,7 +64,7 @@ class Bitmap final : public BitmapContext {
     void draw(const Image&, const Rect&) override;
     void draw(const PDFPage&) override;
 
-    void beginLayer() override;
+    void beginLayer() override { beginGroup(); }
     void endLayer() override;
 
     // What a layer gathered. It can be painted later, limited by the clip in which it began and
@@ -70,7 +72,10 @@ class Bitmap final : public BitmapContext {
     struct Group {
         std::unique_ptr<PixelSheet> sheet;
         Clip clip;
+        ColorSpace space;
     };
+    // Colours mix in the given space until the end; the bitmap's own when absent.
+    void beginGroup(const std::optional<ColorSpace>& = {});
     Group endGroup();
     void paint(const Group&);
 
@@ -96,6 +101,7 @@ class Bitmap final : public BitmapContext {
     };
     struct Layer {
         std::unique_ptr<PixelSheet> below;
+        ColorSpace spaceBelow;
         State state;  // from before the layer
         std::size_t savedStates;
     };
@@ -117,10 +123,12 @@ class Bitmap final : public BitmapContext {
     template <class T>
     std::vector<T> readPixels() const;
 
-    const ColorSpace space;
+    const ColorSpace ownSpace;
+    const BitmapContext::Depth depth;
     const PixelBox size;
     CoverageScanner scanner;
     std::unique_ptr<PixelSheet> sheet;  // that is painted on now
+    ColorSpace space;                   // in which it is
     State state;
     std::vector<State> saved;
     std::vector<Layer> layers;

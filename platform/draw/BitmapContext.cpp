@@ -47,10 +47,12 @@ std::unique_ptr<BitmapContext> BitmapContext::create(int width, int height, cons
 }
 
 Bitmap::Bitmap(int width, int height, const ColorSpace& space, Depth depth)
-    : space(space),
+    : ownSpace(space),
+      depth(depth),
       size{0, 0, width, height},
       scanner(width, height),
-      sheet(PixelSheet::create(space.model(), depth)) {
+      sheet(PixelSheet::create(space.model(), depth)),
+      space(space) {
     sheet->grow(size);
     state.clip.box = state.clip.free = size;
 }
@@ -215,9 +217,10 @@ void Bitmap::draw(const PDFPage& page) {
     renderPage(page, *this);
 }
 
-void Bitmap::beginLayer() {
-    auto fresh = sheet->emptySibling();
-    layers.push_back({std::exchange(sheet, std::move(fresh)), state, saved.size()});
+void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
+    auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
+    layers.push_back({std::exchange(sheet, std::move(fresh)), space, state, saved.size()});
+    space = wanted.value_or(space);
     state.clip.mask = nullptr;  // limits the layer as a whole
     state.clip.free = state.clip.box;
     state.softMask = nullptr;
@@ -230,7 +233,8 @@ Bitmap::Group Bitmap::endGroup() {
     layers.pop_back();
     saved.erase(saved.begin() + layer.savedStates, saved.end());
     state = std::move(layer.state);
-    return {std::exchange(sheet, std::move(layer.below)), state.clip};
+    return {std::exchange(sheet, std::move(layer.below)), state.clip,
+            std::exchange(space, layer.spaceBelow)};
 }
 
 void Bitmap::endLayer() {
@@ -244,7 +248,10 @@ void Bitmap::paint(const Group& group) {
     if (box.isEmpty()) return;
     Mask both;
     const Coverage covered = coverage(group.clip, both);
-    sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
+    if (group.space == space)
+        return sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
+    const SheetSource converted(*group.sheet, group.space, space);
+    sheetFor(box).paint(box, covered, converted, state.alpha, state.mode);
 }
 
 void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosity,
@@ -262,7 +269,7 @@ void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosit
         levels[static_cast<int>(std::clamp(backdrop, 0.0, 1.0) * 255 + 0.5)]);
 
     const PixelBox drawn = group.sheet->box().intersected(group.clip.box).intersected(box);
-    const int count = space.componentCount();
+    const int count = group.space.componentCount();
     std::vector<float> row(static_cast<std::size_t>(std::max(drawn.width(), 0)) * (count + 1));
     for (int y = drawn.top; y < drawn.bottom && !drawn.isEmpty(); y++) {
         group.sheet->read(drawn.left, y, drawn.width(), row.data());
@@ -286,15 +293,15 @@ void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosit
 template <class T>
 std::vector<T> Bitmap::readPixels() const {
     const PixelSheet& base = layers.empty() ? *sheet : *layers.front().below;
-    const std::size_t row = static_cast<std::size_t>(width()) * (space.componentCount() + 1);
+    const std::size_t row = static_cast<std::size_t>(width()) * (ownSpace.componentCount() + 1);
     std::vector<T> pixels(row * height());
     for (int y = 0; y < height(); y++) base.read(0, y, width(), pixels.data() + y * row);
-    invertInks(space.model(), std::span<T>(pixels));
+    invertInks(ownSpace.model(), std::span<T>(pixels));
     return pixels;
 }
 
 Image Bitmap::image() const {
-    return {width(), height(), space, readPixels<std::uint8_t>()};
+    return {width(), height(), ownSpace, readPixels<std::uint8_t>()};
 }
 std::vector<float> Bitmap::floatPixels() const {
     return readPixels<float>();

@@ -241,11 +241,16 @@ void PDFWriter::paint(double alpha, Draw draw) {
     state.forgetWritten();
     write("q");
     write(name("/ExtGState", "/G", objects.softMask(form, false)) + " gs");
+    // In a group, since it may need a mask of its own.
     const State before = state;
+    contents.push_back({});
     useCompositing(alpha);
     draw();
-    write("Q");
     state = before;
+    const Content inside = std::move(contents.back());
+    contents.pop_back();
+    write(name("/XObject", "/X", objects.group(inside.text, inside.resources, mediaBox)) + " Do");
+    write("Q");
 }
 
 void PDFWriter::drawGradient(const ColorRamp& ramp, bool isRadial,

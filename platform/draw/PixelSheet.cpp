@@ -15,10 +15,6 @@ class TypedSheet final : public PixelSheet {
     static constexpr int size = components + 1;  // of a pixel, alpha last
 
   public:
-    std::unique_ptr<PixelSheet> emptySibling() const override {
-        return std::make_unique<TypedSheet>();
-    }
-
     void grow(const PixelBox& wanted) override {
         const PixelBox larger = extent.united(wanted);
         if (larger == extent) return;

@@ -26,7 +26,6 @@ class PixelSheet {
     static std::unique_ptr<PixelSheet> create(ColorModel, BitmapContext::Depth);
 
     virtual ~PixelSheet() = default;
-    virtual std::unique_ptr<PixelSheet> emptySibling() const = 0;
 
     const PixelBox& box() const { return extent; }
     // Makes room, transparent at first. Keeps what is there. Throws std::bad_alloc.

@@ -218,4 +218,34 @@ void ImageSource::read(int x, int y, int count, float* values) const {
     }
 }
 
+SheetSource::SheetSource(const PixelSheet& sheet, const ColorSpace& from, const ColorSpace& to)
+    : sheet(sheet), from(from), to(to), conversion(from, to) {}
+
+void SheetSource::read(int x, int y, int count, float* pixels) const {
+    const std::size_t fromSize = from.componentCount() + 1, toSize = to.componentCount() + 1;
+    std::fill_n(pixels, count * toSize, 0.f);
+    const PixelBox drawn = sheet.box().intersected({x, y, x + count, y + 1});
+    if (drawn.isEmpty()) return;
+
+    const std::size_t width = drawn.width();
+    std::vector<float> row(width * fromSize), colors, converted(width * (toSize - 1));
+    sheet.read(drawn.left, y, drawn.width(), row.data());
+    invertInks(from.model(), std::span<float>(row));
+    for (std::size_t i = 0; i < row.size(); i++)
+        if (const std::size_t c = i % fromSize; c + 1 < fromSize) {
+            const float alpha = row[i - c + fromSize - 1];
+            colors.push_back(alpha > 0 ? row[i] / alpha : 0);
+        }
+    conversion.convert(colors, converted, width);
+
+    float* target = pixels + (drawn.left - x) * toSize;
+    for (std::size_t i = 0; i < width; i++) {
+        const float alpha = row[(i + 1) * fromSize - 1];
+        for (std::size_t c = 0; c + 1 < toSize; c++)
+            target[i * toSize + c] = converted[i * (toSize - 1) + c] * alpha;
+        target[(i + 1) * toSize - 1] = alpha;
+    }
+    invertInks(to.model(), std::span(target, width * toSize));
+}
+
 }  // namespace zerafin

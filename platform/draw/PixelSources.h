@@ -51,4 +51,16 @@ class ImageSource : public PixelSource {
     std::vector<std::uint8_t> pixels;
 };
 
+// What was painted in another colour space.
+class SheetSource : public PixelSource {
+  public:
+    SheetSource(const PixelSheet&, const ColorSpace& from, const ColorSpace& to);
+    void read(int x, int y, int count, float* pixels) const override;
+
+  private:
+    const PixelSheet& sheet;
+    ColorSpace from, to;
+    ColorConversion conversion;
+};
+
 }  // namespace zerafin

@@ -64,15 +64,16 @@ QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
     else
         dictionary.replaceKey("/Resources", QPDFObjectHandle::newDictionary());
 
-    // A page is a group of its own, whether it says so or not.
-    QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
-    group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
-    if (const PDFObject own = page->dictionary()["Group"]; own["S"].name() == "Transparency")
+    // The group of a page always stands for itself.
+    if (const PDFObject own = page->dictionary()["Group"]; own["S"].name() == "Transparency") {
+        QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
+        group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
+        group.replaceKey("/I", QPDFObjectHandle::newBool(true));
         for (const char* key : {"CS", "K"})
             if (const PDFObject value = own[std::string_view(key)]; !value.isNull())
                 group.replaceKey("/" + std::string(key), copied(value, from));
-    group.replaceKey("/I", QPDFObjectHandle::newBool(true));
-    dictionary.replaceKey("/Group", group);
+        dictionary.replaceKey("/Group", group);
+    }
 
     from.forms.emplace_back(original.number(), form);
     return form;

@@ -113,14 +113,24 @@ BlendMode blendModeOf(GfxBlendMode mode) {
 PageOutput::PageOutput(const PDFDocument& document, XRef& file)
     : colors(document, file), file(file) {}
 
-void PageOutput::draw(Bitmap& bitmap, const std::function<void()>& interpret) {
+void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpace>& space,
+                      const std::function<void()>& interpret) {
     canvas = &bitmap;
     pageToDevice = bitmap.transform();
     antialiasing = true;
     text.build(), clippingText.build();
     groupSpaces.clear();
     group.reset();
+    if (!isGroup) return interpret();
+    bitmap.beginGroup(mixingSpace(space));
     interpret();
+    bitmap.paint(bitmap.endGroup());
+}
+
+// Between profiles of one colour model it isn't worth converting back and forth.
+std::optional<ColorSpace> PageOutput::mixingSpace(const std::optional<ColorSpace>& wanted) const {
+    const bool isOther = wanted && wanted->model() != canvas->colorSpace()->model();
+    return isOther && wanted->model() != ColorModel::lab ? wanted : std::nullopt;
 }
 
 void PageOutput::useTransform(GfxState* state) {
@@ -366,7 +376,7 @@ void PageOutput::unsetSoftMaskFromImageMask(GfxState*, double*) {
 void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space, bool, bool,
                                         bool) {
     groupSpaces.push_back(space);
-    canvas->beginLayer();
+    canvas->beginGroup(mixingSpace(space ? colors.sameSpace(*space) : std::nullopt));
 }
 
 void PageOutput::endTransparencyGroup(GfxState*) {

@@ -19,8 +19,10 @@ class PageOutput final : public OutputDev {
   public:
     PageOutput(const PDFDocument&, XRef&);
 
-    // Draws what `interpret` calls for, its default user space being the bitmap's user space.
-    void draw(Bitmap&, const std::function<void()>& interpret);
+    // Draws what `interpret` calls for, its default user space being the bitmap's user space. A
+    // page that is a group is mixed in the given space, and then blended as a whole.
+    void draw(Bitmap&, bool isGroup, const std::optional<ColorSpace>&,
+              const std::function<void()>& interpret);
 
   private:
     bool upsideDown() override { return false; }
@@ -71,6 +73,7 @@ class PageOutput final : public OutputDev {
                      GfxColor* backdrop) override;
     void clearSoftMask(GfxState*) override { canvas->removeSoftMask(); }
 
+    std::optional<ColorSpace> mixingSpace(const std::optional<ColorSpace>& wanted) const;
     void useTransform(GfxState*);
     void useFill(GfxState*);
     void useStroke(GfxState*);
@@ -90,6 +93,7 @@ class PageOutput final : public OutputDev {
     bool antialiasing = true;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
+
     std::vector<GfxColorSpace*> groupSpaces;  // of the groups that are open
     std::optional<Bitmap::Group> group;       // that ended last
 };

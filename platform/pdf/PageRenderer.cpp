@@ -28,7 +28,8 @@ class PageRenderer {
         const Rect crop = page.cropBox();
         const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
         bitmap.translate(crop.minX(), crop.minY());
-        output->draw(bitmap, [&] {
+        const bool isGroup = page.dictionary()["Group"]["S"].name() == "Transparency";
+        output->draw(bitmap, isGroup || !bitmap.paintsPlainly(), blendingSpace(page), [&] {
             Gfx interpreter(&file, output.get(), static_cast<int>(page.number()),
                             source->getResourceDict(), 72, 72, &box, &box, 0);
             Object content = source->getContents();
@@ -55,26 +56,6 @@ void preparePoppler() {
     });
 }
 
-// In a bitmap of its own, as large as what is seen, when the page mixes other colours than the
-// target.
-void drawConverted(PageRenderer& renderer, const PDFPage& page, const ColorSpace& space,
-                   Bitmap& bitmap) {
-    const AffineTransform toDevice = bitmap.transform();
-    const Rect visible = toDevice.apply(page.cropBox())
-                             .intersected(toDevice.apply(bitmap.clipBoundingBox()))
-                             .integral();
-    if (visible.isEmpty()) return;
-    Bitmap sheet(static_cast<int>(visible.width), static_cast<int>(visible.height), space,
-                 BitmapContext::Depth::bits8);
-    sheet.setTransform(
-        toDevice.concatenating(AffineTransform::translation(-visible.x, -visible.y)));
-    renderer.draw(page, sheet);
-    bitmap.setTransform({});
-    bitmap.setInterpolation(Interpolation::none);
-    bitmap.setAntialiasing(false);
-    bitmap.draw(sheet.image(), visible);
-}
-
 }  // namespace
 
 void renderPage(const PDFPage& page, Bitmap& bitmap) {
@@ -83,12 +64,7 @@ void renderPage(const PDFPage& page, Bitmap& bitmap) {
     if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
 
     const SavedState state(bitmap);
-    const auto space = blendingSpace(page);
-    if (space && space->model() != bitmap.colorSpace()->model())
-        return drawConverted(*renderer, page, *space, bitmap);
-    bitmap.beginLayer();
     renderer->draw(page, bitmap);
-    bitmap.endLayer();
 }
 
 }  // namespace zerafin

@@ -1,0 +1,146 @@
+#include "platform/draw/Image.h"
+
+#include <cstddef>
+#include <cstdio>
+
+#include <jpeglib.h>
+
+#include <gmock/gmock.h>
+#include <zlib.h>
+
+#include <cstdlib>
+
+namespace zerafin {
+namespace {
+
+// Six pixels, each with a red of its own: 10, 20, 30 above 40, 50, 60.
+Image sixPixels(const ColorSpace& space = ColorSpace::sRGB()) {
+    std::vector<std::uint8_t> pixels;
+    for (int i = 1; i <= 6; i++) pixels.insert(pixels.end(), {std::uint8_t(10 * i), 0, 0, 255});
+    return {3, 2, space, pixels};
+}
+
+std::string bytes(const Data& data) {
+    return std::string(data.view());
+}
+
+void appendBigEndian(std::string& text, std::uint32_t value) {
+    for (int shift = 24; shift >= 0; shift -= 8) text.push_back(static_cast<char>(value >> shift));
+}
+
+// The file with another chunk right behind its header.
+std::string withChunk(const std::string& png, const std::string& type, const std::string& content) {
+    constexpr std::size_t headerEnd = 33;
+    std::string chunk;
+    appendBigEndian(chunk, static_cast<std::uint32_t>(content.size()));
+    chunk += type + content;
+    appendBigEndian(chunk,
+                    crc32(0, reinterpret_cast<const Bytef*>(chunk.data()) + 4, chunk.size() - 4));
+    return png.substr(0, headerEnd) + chunk + png.substr(headerEnd);
+}
+
+std::string exif(int orientation) {
+    using namespace std::string_literals;
+    return "MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s + static_cast<char>(orientation) +
+           "\0\0\0\0\0\0"s;
+}
+
+// 16 × 8 pixels, the left half white.
+std::string jpeg(int orientation) {
+    jpeg_compress_struct encoder;
+    jpeg_error_mgr errors;
+    encoder.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&encoder);
+    unsigned char* file = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&encoder, &file, &size);
+    encoder.image_width = 16, encoder.image_height = 8;
+    encoder.input_components = 1, encoder.in_color_space = JCS_GRAYSCALE;
+    jpeg_set_defaults(&encoder);
+    jpeg_start_compress(&encoder, TRUE);
+    const std::string marker = std::string("Exif\0", 6) + exif(orientation);
+    jpeg_write_marker(&encoder, JPEG_APP0 + 1, reinterpret_cast<const JOCTET*>(marker.data()),
+                      marker.size());
+    JSAMPLE row[16] = {255, 255, 255, 255, 255, 255, 255, 255};
+    JSAMPROW rows[] = {row};
+    for (int y = 0; y < 8; y++) jpeg_write_scanlines(&encoder, rows, 1);
+    jpeg_finish_compress(&encoder);
+    const std::string result(reinterpret_cast<char*>(file), size);
+    jpeg_destroy_compress(&encoder);
+    std::free(file);
+    return result;
+}
+
+TEST(Image, comesBackFromPNG) {
+    for (const ColorSpace& space : {ColorSpace::sRGB(), ColorSpace::displayP3()}) {
+        const Image image(2, 1, space, {200, 100, 50, 255, 40, 20, 10, 51});
+        const auto decoded = Image::decode(image.png());
+        ASSERT_TRUE(decoded);
+        EXPECT_EQ(decoded->colorSpace().iccProfile(), space.iccProfile());
+        EXPECT_THAT(decoded->pixels(), testing::ElementsAreArray(image.pixels()));
+    }
+    EXPECT_THROW(Image(1, 1, ColorSpace::genericCMYK(), {0, 0, 0, 0, 255}).png(),
+                 std::runtime_error);
+}
+
+TEST(Image, standsUpright) {
+    // The reds of the upright picture, row by row.
+    const struct {
+        int orientation, width;
+        std::vector<int> reds;
+    } cases[] = {
+        {1, 3, {10, 20, 30, 40, 50, 60}}, {2, 3, {30, 20, 10, 60, 50, 40}},
+        {3, 3, {60, 50, 40, 30, 20, 10}}, {4, 3, {40, 50, 60, 10, 20, 30}},
+        {5, 2, {10, 40, 20, 50, 30, 60}}, {6, 2, {40, 10, 50, 20, 60, 30}},
+        {7, 2, {60, 30, 50, 20, 40, 10}}, {8, 2, {30, 60, 20, 50, 10, 40}},
+    };
+    const std::string png = bytes(sixPixels().png());
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.orientation);
+        const Data file(withChunk(png, "eXIf", exif(c.orientation)));
+        const auto header = Image::header(file);
+        ASSERT_TRUE(header);
+        EXPECT_EQ(header->uprightWidth(), c.width);
+        const auto image = Image::decode(file);
+        ASSERT_TRUE(image);
+        EXPECT_EQ(image->width(), c.width);
+        for (int i = 0; i < 6; i++) EXPECT_EQ(image->pixels()[4 * i], c.reds[i]);
+    }
+}
+
+TEST(Image, readsJPEG) {
+    const Data file(jpeg(6));
+    const auto header = Image::header(file);
+    ASSERT_TRUE(header);
+    EXPECT_EQ(header->width, 16);
+    EXPECT_EQ(header->uprightWidth(), 8);
+    const auto image = Image::decode(file);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->height(), 16);
+    EXPECT_NEAR(image->pixels()[0], 255, 2);  // the left half is on top now
+    EXPECT_NEAR(image->pixels()[8 * 15 * 4], 0, 2);
+}
+
+TEST(Image, refusesWhatIsNotOneCompletePicture) {
+    const std::string png = bytes(sixPixels().png()), photo = jpeg(1);
+    std::string flipped = png;
+    flipped[20] ^= 1;  // in the header
+    const std::string animation("\0\0\0\x02\0\0\0\0", 8);
+    const std::pair<const char*, std::string> cases[] = {
+        {"empty", ""},
+        {"another format", "GIF89a\x01\0\x01\0\0\0\0;"},
+        {"a PNG without its end", png.substr(0, png.size() - 12)},
+        {"a damaged PNG", flipped},
+        {"an animated PNG", withChunk(png, "acTL", animation)},
+        {"a JPEG without its end", photo.substr(0, photo.size() - 2)},
+        {"half a JPEG", photo.substr(0, photo.size() / 2)},
+    };
+    for (const auto& [name, file] : cases) {
+        SCOPED_TRACE(name);
+        EXPECT_FALSE(Image::header(Data(file)));
+        EXPECT_FALSE(Image::decode(Data(file)));
+    }
+}
+
+}  // namespace
+}  // namespace zerafin

@@ -1,0 +1,163 @@
+#include <gmock/gmock.h>
+
+#include "platform/draw/TestPictures.h"
+#include "platform/pdf/PDFDocument.h"
+#include "platform/pdf/TestPDF.h"
+
+namespace zerafin {
+namespace {
+
+// A page of 100 × 100 points.
+PDFDocument document(const std::string& content, const std::string& pageEntries = "",
+                     const std::string& catalogEntries = "",
+                     const std::vector<std::string>& further = {}) {
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R" + catalogEntries + ">>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R" + pageEntries + ">>",
+        pdfStream(content)};
+    objects.insert(objects.end(), further.begin(), further.end());
+    return *PDFDocument::open(Data(pdfFile(objects)));
+}
+
+void fill(DrawingContext& context, const Color& color, const Path& path) {
+    context.setFillColor(color);
+    context.fill(path, FillRule::evenOdd);
+}
+Color rgb(double red, double green, double blue, double alpha = 1) {
+    return {ColorSpace::sRGB(), {red, green, blue}, alpha};
+}
+
+Path wave() {
+    PathBuilder path;
+    path.move({10, 10});
+    path.cubic({40, 90}, {60, -30}, {90, 80});
+    return path.build();
+}
+constexpr const char* waveContent = "10 10 m 40 90 60 -30 90 80 c ";
+
+// Imports are accepted when they look like their source: pages must be drawn as our artwork is.
+TEST(PageRenderer, drawsPagesLikeOurOwnArtwork) {
+    const struct {
+        const char* name;
+        std::string content;
+        std::function<void(DrawingContext&)> draw;
+    } cases[] = {
+        {"curves and small shapes",
+         "1 0.3 0.1 rg 10 10 m 40 90 60 -30 90 80 c f .1 .5 .9 rg 20.3 70.2 .4 .7 re f 30 70 1.5 "
+         "1.5 re f",
+         [](DrawingContext& c) {
+             fill(c, rgb(1, 0.3, 0.1), wave());
+             fill(c, rgb(0.1, 0.5, 0.9), Path::rectangle({20.3, 70.2, 0.4, 0.7}));
+             fill(c, rgb(0.1, 0.5, 0.9), Path::rectangle({30, 70, 1.5, 1.5}));
+         }},
+        {"a hairline", std::string(".2 w ") + waveContent + "S",
+         [](DrawingContext& c) { fill(c, rgb(0, 0, 0), wave().stroked({.width = 0.2})); }},
+        {"a broad stroke under a skewed transform",
+         std::string("q 1 .2 .4 .6 5 5 cm 6 w 1 J 1 j ") + waveContent + "S Q",
+         [](DrawingContext& c) {
+             c.concatenate({1, 0.2, 0.4, 0.6, 5, 5});
+             fill(c, rgb(0, 0, 0), wave().stroked({6, LineCap::round, LineJoin::round}));
+         }},
+        {"dashes", std::string("3 w [7 2] 3 d ") + waveContent + "S",
+         [](DrawingContext& c) {
+             fill(c, rgb(0, 0, 0),
+                  wave().dashed(3, std::vector<double>{7, 2}).stroked({.width = 3}));
+         }},
+        {"plain inks and gray", "1 .2 0 .1 k 0 0 50 100 re f .3 g 50 0 50 100 re f",
+         [](DrawingContext& c) {
+             fill(c, {ColorSpace::genericCMYK(), {1, 0.2, 0, 0.1}},
+                  Path::rectangle({0, 0, 50, 100}));
+             fill(c, {ColorSpace::genericGray(), {0.3}}, Path::rectangle({50, 0, 50, 100}));
+         }},
+        {"alpha and blend modes", "1 .5 0 rg 10 10 60 60 re f /G gs 0 .5 1 rg 30 30 60 60 re f",
+         [](DrawingContext& c) {
+             fill(c, rgb(1, 0.5, 0), Path::rectangle({10, 10, 60, 60}));
+             c.setAlpha(0.4);
+             c.setBlendMode(BlendMode::multiply);
+             fill(c, rgb(0, 0.5, 1), Path::rectangle({30, 30, 60, 60}));
+         }},
+        {"a gradient in a clip", std::string(waveContent) + "W n /S sh",
+         [](DrawingContext& c) {
+             c.clip(wave(), FillRule::nonZero);
+             c.drawLinearGradient({ColorSpace::sRGB(), {{0, {1, 0, 0}, 1}, {1, {0, 0, 1}, 1}}},
+                                  {20, 0}, {80, 30});
+         }},
+    };
+    const std::string resources =
+        "/Resources<</ExtGState<</G<</ca .4/BM/Multiply>>>>/Shading<</S<</ShadingType 2"
+        "/ColorSpace/DeviceRGB/Coords[20 0 80 30]/Extend[true true]"
+        "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>>>";
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto page = *document(c.content, resources).page(1);
+        for (const double scale : {0.7, 3.0}) {
+            const PictureDifference difference(
+                pictureOf(100, 100, scale, [&](auto& context) { context.draw(page); }),
+                pictureOf(100, 100, scale, c.draw));
+            EXPECT_LT(difference.mean, 0.05);
+            EXPECT_LT(difference.severe, 1e-4);
+        }
+    }
+}
+
+TEST(PageRenderer, showsWhatThePageShows) {
+    // Each draws black all over the lower left quarter of what is to be seen.
+    const std::string quarter = "0 0 50 50 re f";
+    const struct {
+        const char* name;
+        PDFDocument document;
+    } cases[] = {
+        {"plain", document(quarter)},
+        {"turned to the right", document("50 0 50 50 re f", "/Rotate 90")},
+        {"cropped", document("20 20 25 25 re f 0 0 100 20 re f", "/CropBox[20 20 70 70]")},
+        {"without annotations",
+         document(quarter, "/Annots[5 0 R]", "",
+                  {"<</Type/Annot/Subtype/Square/Rect[0 0 100 100]/F 4/AP<</N 6 0 R>>>>",
+                   pdfStream("0 0 100 100 re f", "/Subtype/Form/BBox[0 0 100 100]")})},
+        {"without hidden layers", document(quarter + " /OC /L BDC 0 0 100 100 re f EMC",
+                                           "/Resources<</Properties<</L 5 0 R>>>>",
+                                           "/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>",
+                                           {"<</Type/OCG/Name(Hidden)>>"})},
+    };
+    const Image expected = pictureOf(100, 100, 1, [](auto& c) {
+        fill(c, rgb(0, 0, 0), Path::rectangle({0, 0, 50, 50}));
+    });
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto page = *c.document.page(1);
+        const PictureDifference difference(
+            pictureOf(
+                100, 100, 1,
+                [&](auto& context) {
+                    context.concatenate(page.drawingTransform(page.cropBox(), {0, 0, 100, 100}));
+                    context.draw(page);
+                }),
+            expected);
+        EXPECT_EQ(difference.mean, 0);
+    }
+}
+
+TEST(PageRenderer, leavesTheSheetTransparentWhereThePageIs) {
+    const auto context = BitmapContext::create(100, 100, ColorSpace::sRGB());
+    context->draw(*document("1 0 0 rg 0 0 50 100 re f").page(1));
+    const Image image = context->image();
+    EXPECT_EQ(image.pixels()[3], 255);
+    EXPECT_EQ(image.pixels()[4 * 99 + 3], 0);
+}
+
+// A page that blends as inks is converted when it is finished.
+TEST(PageRenderer, blendsInThePagesOwnColours) {
+    const auto page = *document("1 0 0 0 k 0 0 100 100 re f /G gs 0 1 0 0 k 0 0 100 100 re f",
+                                "/Group<</S/Transparency/CS/DeviceCMYK>>/Resources<</ExtGState<</"
+                                "G<</BM/Multiply>>>>>>")
+                           .page(1);
+    const Image blended = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+    const Image expected = pictureOf(100, 100, 0.1, [](auto& context) {
+        fill(context, {ColorSpace::genericCMYK(), {1, 1, 0, 0}}, Path::rectangle({0, 0, 100, 100}));
+    });
+    EXPECT_LT(PictureDifference(blended, expected).mean, 1);
+}
+
+}  // namespace
+}  // namespace zerafin
