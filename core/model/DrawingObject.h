@@ -58,7 +58,8 @@ struct DrawingObject {
     // Resized so that localFrameBounds() becomes the given box. It may no longer be valid.
     DrawingObject settingSelectionBounds(bool wholePixels, const Rect&) const;
 
-    // The area that the stroke covers. Empty without a usable stroke.
+    // The area that the stroke covers. Empty without a usable stroke, and for outlines too tangled
+    // to be stroked.
     Path localStrokePath() const;
     Path strokePath() const;                         // in document coordinates
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed

@@ -83,6 +83,13 @@ Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
     return result;
 }
 
+// Whether there is nothing but closed outlines.
+bool strokeFollowsShape(const DrawingGeometry& geometry) {
+    const auto* compound = geometry.as<CompoundPath>();
+    return compound ? compound->openContours.empty() && compound->lines.empty()
+                    : !geometry.is<LineGeometry>();
+}
+
 }  // namespace
 
 double DrawingObject::strokeWeight() const {
@@ -109,9 +116,14 @@ bool DrawingObject::hasValidStrokeStyle() const {
 Path DrawingObject::localStrokePath() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
-    if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
-    if (const auto* compound = geometry.as<CompoundPath>()) return compoundStroke(*compound, style);
-    return clippedBand(geometry.path(), style);
+    try {
+        if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
+        if (const auto* compound = geometry.as<CompoundPath>())
+            return compoundStroke(*compound, style);
+        return clippedBand(geometry.path(), style);
+    } catch (const PathTooComplex&) {
+        return {};
+    }
 }
 
 Path DrawingObject::strokePath() const {
@@ -127,14 +139,21 @@ std::optional<Path> DrawingObject::localSelectionPath() const {
 }
 
 Rect DrawingObject::visualBounds() const {
+    const auto placedBox = [&](const Path& path) {
+        return path.transformed(transform.affine()).value_or(path).boundingBox();
+    };
     Rect box = Rect::null();
-    if (const auto* text = geometry.as<NativeText>(); text && !appearance.fill.isNone()) {
-        box = transform.affine().apply(text->inkBounds());
-    } else if (!appearance.fill.isNone()) {
-        const Path fill = geometry.fillPath();
-        box = fill.transformed(transform.affine()).value_or(fill).boundingBox();
+    if (!appearance.fill.isNone()) {
+        const auto* text = geometry.as<NativeText>();
+        box = text ? transform.affine().apply(text->inkBounds()) : placedBox(geometry.fillPath());
     }
-    if (!appearance.stroke.isNone()) box = box.united(strokePath().boundingBox());
+    if (!appearance.stroke.isNone()) {
+        // A stroke inside a shape reaches as far as the shape does, so it needn't be made.
+        const bool fillsShape = strokeFollowsShape(geometry) && !appearance.strokeStyle.isDashed &&
+                                appearance.strokeStyle.alignment == StrokeAlignment::inside &&
+                                appearance.strokeStyle.isValid();
+        box = box.united(fillsShape ? placedBox(geometry.fillPath()) : strokePath().boundingBox());
+    }
     return box.isNull() ? bounds() : box;
 }
 

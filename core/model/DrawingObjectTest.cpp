@@ -254,6 +254,15 @@ TEST(DrawingObject, paintsWithinItsVisualBounds) {
     expectNear(tested.visualBounds(), {-1, -6, 32, 32});
     tested.appearance.fill = tested.appearance.stroke = {};
     expectNear(tested.visualBounds(), tested.bounds());
+
+    for (const DrawingGeometry& shape :
+         {DrawingGeometry(EllipseGeometry{{0, 0, 30, 10}}),
+          DrawingGeometry(RoundedRectangleGeometry{{0, 0, 30, 10}, 4})}) {
+        DrawingObject inside = object(1, shape);
+        inside.appearance = ObjectAppearance::line();
+        inside.transform = ObjectTransform{}.rotated(30, {});
+        expectNear(inside.visualBounds(), inside.strokePath().boundingBox());
+    }
 }
 
 }  // namespace zerafin
