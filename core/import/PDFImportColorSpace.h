@@ -28,10 +28,12 @@ struct PDFImportColorSpace {
     std::vector<ClosedRange<double>> ranges = {{0, 1}, {0, 1}, {0, 1}};  // one for each component
     std::optional<std::string> note;  // for the page on which it is used
 
-    // Nothing for spaces that cannot be kept. The depth is 0 for an object found in a dictionary, 1
-    // for a resource that a colour operator named.
+    // Nothing for spaces that cannot be kept. The depth is 0 for an object found in a dictionary.
     static std::optional<PDFImportColorSpace> parse(const PDFObject&, const ContentStream&,
-                                                    const DocumentCMYK&, int depth);
+                                                    const DocumentCMYK&, int depth = 0);
+    // What a colour operator names. Resources may redefine even the device spaces.
+    static std::optional<PDFImportColorSpace> lookUp(std::string_view name, const ContentStream&,
+                                                     const DocumentCMYK&);
     static std::optional<PDFImportColorSpace> device(std::string_view name, const DocumentCMYK&);
     static std::optional<PDFImportColorSpace> iccBased(const PDFObject& stream, bool requireN);
     static DocumentCMYK outputIntentProfile(const PDFDocument&);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -76,8 +77,12 @@ class PDFImportScanner {
     };
 
     static const Operator operators[];
+    static const Operator* findOperator(std::string_view name);
     void handle(const Operator&);
     void stopScan() { stopped = true; }  // the one that runs; those around it go on
+    // An issue that the state can't recover from until an earlier one returns.
+    void refuseState(std::string_view issue);
+    std::int64_t remainingBytes() const;
 
     // Graphics state.
     std::optional<std::vector<double>> popNumbers(int count);
@@ -86,6 +91,10 @@ class PDFImportScanner {
     void concatenate(std::string_view);
     void setRenderingIntent(std::string_view);
     void applyExtGState(std::string_view);
+    std::string applyStateEntry(std::string_view key, const PDFObject&);
+    std::string applyAlpha(double& alpha, const PDFObject&);
+    std::string applyBlendMode(const PDFObject&);
+    bool applyLineParameter(std::string_view key, const PDFObject&);
     void refuseInlineImage(std::string_view);
 
     // Paths.
@@ -93,12 +102,16 @@ class PDFImportScanner {
     void setPendingClip(std::string_view);
     void paint(std::string_view);
     void paintPath(bool fill, bool stroke, bool evenOdd);
-    void appendPaintedPath(const Path& area, const SourceColor&, double alpha);
+    void paintFill(const Path&, FillRule);
+    void paintStroke(const Path&);
+    void applyPendingClip(const Path&);
+    // Area and colour are worked out only if the page admits the paint.
+    void appendPaintedPath(const std::function<Path()>& makeArea, SourceColor, double alpha);
     void setLineStyle(std::string_view);
     void setDash(std::string_view);
 
     // Colours.
-    std::optional<PDFImportColorSpace> resolveColorSpace(std::string_view name) const;
+    PDFPaintState::Channel& channel(std::string_view name);  // capital operators mean the stroke
     void setDeviceColor(std::string_view);
     void setColorSpace(std::string_view);
     void setColor(std::string_view);
@@ -110,14 +123,24 @@ class PDFImportScanner {
     void beginMarkedContent(std::string_view);
     void endMarkedContent(std::string_view);
     void applyOptionalContent(const PDFObject& group, MarkedContent& scope);
+    void reportLayerLimit();
     bool appendObject(DrawingObject);
 
+    // Forms and shadings.
+    class FormScope;
     void drawXObject(std::string_view);
+    void drawForm(const PDFObject& stream);
+    bool enterForm(const PDFObject& dictionary);
+    bool beginShadingForm(const PDFObject& group);
+    void finishShadingForm();
     void paintShading(std::string_view);
+    void importShading();  // throws PDFAppearanceFailure
     void handleText(std::string_view);
 
     void recordCoverage(std::string_view feature, bool supported);
     void recordOutcome(std::string_view feature, CoverageStatus, std::string_view detail);
+
+    static constexpr std::size_t maximumObjects = 10'000;
 
     const Artboard board;
     const int page;

@@ -7,25 +7,6 @@ namespace zerafin {
 
 namespace {
 
-// No less than the length of the path, and quickly found.
-double controlPolygonLength(const Path& path) {
-    double total = 0;
-    Point start, current;
-    const auto goTo = [&](Point next) {
-        total += length(next - current);
-        current = next;
-    };
-    for (const auto& element : path.elements()) {
-        if (element.kind == PathElement::move)
-            start = current = element.points[0];
-        else if (element.kind == PathElement::close)
-            goTo(start);
-        else
-            for (int i = 0; i < element.pointCount(); ++i) goTo(element.points[i]);
-    }
-    return total;
-}
-
 Path dashedIfSet(const Path& path, const StrokeStyle& style) {
     if (!style.isDashed) return path;
     const double lengths[] = {style.dash, style.gap};
@@ -107,9 +88,9 @@ bool DrawingObject::hasValidStrokeStyle() const {
     if (const auto* line = geometry.as<LineGeometry>())
         total = length(line->end.position - line->start.position);
     else if (const auto* compound = geometry.as<CompoundPath>())
-        total = controlPolygonLength(compound->cachedPaths().outline);
+        total = compound->cachedPaths().outline.controlPolygonLength();
     else
-        total = controlPolygonLength(geometry.path());
+        total = geometry.path().controlPolygonLength();
     return total / (style.dash + style.gap) <= maximumDashCycles;
 }
 

@@ -116,4 +116,22 @@ std::optional<Path> Path::transformed(const AffineTransform& transform) const {
     return transform.isIdentity() ? *this : Path(std::move(mapped));
 }
 
+double Path::controlPolygonLength() const {
+    double total = 0;
+    Point start, current;
+    const auto goTo = [&](Point next) {
+        total += length(next - current);
+        current = next;
+    };
+    for (const auto& element : elements()) {
+        if (element.kind == PathElement::move)
+            start = current = element.points[0];
+        else if (element.kind == PathElement::close)
+            goTo(start);
+        else
+            for (int i = 0; i < element.pointCount(); ++i) goTo(element.points[i]);
+    }
+    return total;
+}
+
 }  // namespace zerafin

@@ -64,6 +64,7 @@ class Path {
     Rect boundingBox() const;  // of the curve itself, not its control points; null when empty
     Rect controlPointBox() const;
     bool contains(Point, FillRule) const;  // open contours are closed by a straight line
+    double controlPolygonLength() const;   // no less than the path's own, and quickly found
     double distance(Point) const;  // to the nearest point of the outline, infinite when empty
 
     // Nothing when a coordinate would not be finite.

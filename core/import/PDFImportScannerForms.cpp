@@ -1,0 +1,270 @@
+#include <cmath>
+
+#include "core/color/GradientSampler.h"
+#include "core/import/ImportedGeometry.h"
+#include "core/import/PDFAppearanceFailure.h"
+#include "core/import/PDFImportScanner.h"
+#include "core/import/PDFImportShading.h"
+
+// Forms, which are pages within the page, and shadings.
+namespace zerafin {
+
+namespace {
+
+constexpr std::size_t maximumNestedForms = 16;
+
+std::optional<std::vector<double>> finiteNumbers(const PDFObject& array) {
+    std::vector<double> numbers;
+    for (std::size_t i = 0; i < array.size(); ++i) {
+        const auto number = array[i].number();
+        if (!number || !(std::abs(*number) <= 1e7)) return std::nullopt;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+}  // namespace
+
+// What a form may change for itself only.
+class PDFImportScanner::FormScope {
+  public:
+    FormScope(PDFImportScanner& scanner, const PDFObject& form)
+        : scanner(scanner),
+          form(form),
+          state(scanner.state),
+          stack(std::exchange(scanner.stack, {})),
+          path(std::exchange(scanner.path, {})),
+          pathUnavailable(std::exchange(scanner.pathUnavailable, false)),
+          pendingClip(std::exchange(scanner.pendingClip, {})),
+          position(std::exchange(scanner.textInterpreter.position, {})),
+          resourceFallback(scanner.textInterpreter.resourceFallback),
+          markedBaseDepth(std::exchange(scanner.markedBaseDepth, scanner.markedContent.size())) {
+        scanner.forms.insert(form);
+    }
+    ~FormScope() {
+        scanner.forms.erase(form);
+        scanner.state = std::move(state);
+        scanner.stack = std::move(stack);
+        scanner.path = std::move(path);
+        scanner.pathUnavailable = pathUnavailable;
+        scanner.pendingClip = pendingClip;
+        scanner.textInterpreter.position = position;
+        scanner.textInterpreter.resourceFallback = std::move(resourceFallback);
+        scanner.markedBaseDepth = markedBaseDepth;
+    }
+    FormScope(const FormScope&) = delete;
+
+  private:
+    PDFImportScanner& scanner;
+    const PDFObject form;
+    PDFPaintState state;
+    std::vector<PDFPaintState> stack;
+    PathBuilder path;
+    bool pathUnavailable;
+    std::optional<FillRule> pendingClip;
+    PDFTextPosition position;
+    std::vector<const ContentStream*> resourceFallback;
+    std::size_t markedBaseDepth;
+};
+
+void PDFImportScanner::drawXObject(std::string_view) {
+    if (!currentMarkedContent().canImport) return;
+    const auto name = scanner->popName();
+    const PDFObject stream = name ? scanner->content().resource("XObject", *name) : PDFObject();
+    if (!stream.isStream()) return addIssue("Unresolved XObject.");
+
+    const auto outerContent = markedContent;
+    const PDFObject dictionary = stream.streamDictionary(), layer = dictionary["OC"];
+    if (!layer.isNull()) {
+        if (!layer.isDictionary())
+            return addIssue(
+                "The XObject was omitted because its layer visibility could not be resolved.");
+        MarkedContent scope = currentMarkedContent();
+        applyOptionalContent(layer, scope);
+        if (!scope.canImport) return;
+        markedContent.push_back(std::move(scope));
+    }
+    if (dictionary["Subtype"].name() == "Form") {
+        drawForm(stream);
+    } else {
+        addIssue("Image/XObject paint is not imported as editable artwork.");
+        recordOutcome("images", CoverageStatus::unsupported,
+                      "Image pixels/soft masks are kept only in whole-page fallback; no "
+                      "editable/raster object is "
+                      "invented.");
+    }
+    markedContent = outerContent;
+}
+
+void PDFImportScanner::drawForm(const PDFObject& stream) {
+    if (forms.size() >= maximumNestedForms || forms.contains(stream))
+        return addIssue("Cyclic or excessively nested Form XObject.");
+    const FormScope scope(*this, stream);
+    const PDFObject dictionary = stream.streamDictionary(), group = dictionary["Group"];
+    if (!enterForm(dictionary)) return;
+    if (!group.isNull() && !beginShadingForm(group))
+        return addIssue("Form transparency group requires preserved appearance.");
+
+    const auto data = stream.streamData(remainingBytes() + 1);
+    if (!data) {
+        shadingForm.reset();
+        return addIssue("Unreadable Form stream.");
+    }
+    decodedBytes += static_cast<std::int64_t>(data->size());
+
+    const PDFObject resources = dictionary["Resources"];
+    auto& fallback = textInterpreter.resourceFallback;
+    if (resources.isDictionary())
+        fallback.clear();
+    else
+        fallback.insert(fallback.begin(), &scanner->content());
+    if (!scan(ContentStream(*data, resources, &scanner->content())))
+        addIssue("Content scan stopped; later artwork may be omitted.");
+
+    if (textInterpreter.position.active || markedContent.size() != markedBaseDepth) {
+        addIssue("Unterminated Form text or marked-content scope prevents complete text coverage.");
+        recordCoverage("text", false);
+    }
+    if (shadingForm)
+        finishShadingForm();
+    else
+        recordCoverage("form-xobjects", true);
+}
+
+// Takes over the form's own coordinates and its box as a clip.
+bool PDFImportScanner::enterForm(const PDFObject& dictionary) {
+    const auto refuse = [this](const char* issue) { return addIssue(issue), false; };
+    if (const PDFObject matrix = dictionary["Matrix"]; matrix.isArray()) {
+        if (matrix.size() != 6) return refuse("Invalid Form matrix.");
+        const auto n = finiteNumbers(matrix);
+        if (!n) return refuse("Invalid Form transform.");
+        state.transform =
+            AffineTransform{(*n)[0], (*n)[1], (*n)[2], (*n)[3], (*n)[4], (*n)[5]}.concatenating(
+                state.transform);
+    }
+    if (!(std::abs(state.transform.determinant()) > 1e-12))
+        return refuse("Singular Form transform.");
+
+    const PDFObject box = dictionary["BBox"];
+    if (!box.isArray() || box.size() != 4) return refuse("Missing Form bounding box.");
+    const auto edges = finiteNumbers(box);
+    if (!edges) return refuse("Invalid Form bounding box.");
+    const Path outline =
+        Path::rectangle(Rect::fromEdges((*edges)[0], (*edges)[1], (*edges)[2], (*edges)[3]));
+    try {
+        state.clip = outline.transformed(state.transform)
+                         .value_or(Path())
+                         .normalized(FillRule::nonZero)
+                         .intersection(state.clip, FillRule::evenOdd);
+    } catch (const PathTooComplex&) {
+        return refuse("Invalid Form bounding box.");
+    }
+    return true;
+}
+
+// A group that is blended as a whole can be kept if it turns out to be a single gradient.
+bool PDFImportScanner::beginShadingForm(const PDFObject& group) {
+    const auto isOff = [&](const char* key) {
+        return group[key].isNull() || group[key].boolean() == false;
+    };
+    if (state.blendMode == ArtworkBlendMode::normal || state.unavailable || shadingForm ||
+        !pageBlendSpace)
+        return false;
+    if (group["S"].name() != "Transparency" || !group["CS"].isNull() || !isOff("I") || !isOff("K"))
+        return false;
+    shadingForm = ShadingForm{.artwork = {}, .mode = state.blendMode, .opacity = state.fill.alpha};
+    state.blendMode = ArtworkBlendMode::normal;
+    state.fill.alpha = state.stroke.alpha = 1;
+    return true;
+}
+
+void PDFImportScanner::finishShadingForm() {
+    ShadingForm form = std::move(*shadingForm);
+    shadingForm.reset();
+    if (form.invalid || !stack.empty() || !form.artwork || objects.size() >= maximumObjects) {
+        addIssue("The blended Form could not be represented as a single editable shading.");
+        return recordCoverage("blend-modes", false);
+    }
+    form.artwork->appearance.setBlendMode(form.mode);
+    form.artwork->appearance.opacity = form.opacity;
+    if (!appendObject(std::move(*form.artwork))) return;
+    recordOutcome("Blended gradient", CoverageStatus::supported,
+                  "Live " + displayWords(form.mode) +
+                      " shading with editable source stops and group opacity.");
+    for (const char* feature : {"blend-modes", "shadings", "form-xobjects"})
+        recordCoverage(feature, true);
+}
+
+void PDFImportScanner::paintShading(std::string_view) {
+    if (!currentMarkedContent().canImport) return;
+    try {
+        importShading();
+    } catch (const PDFAppearanceFailure& failure) {
+        addIssue(failure.what());
+        recordCoverage("shadings", false);
+        recordOutcome("unsupported shading", CoverageStatus::unsupported, failure.what());
+    }
+}
+
+void PDFImportScanner::importShading() {
+    const PDFAppearanceFailure exceedsLimits(
+        "Shading geometry/stops exceed editable path/gradient limits.");
+    if (state.unavailable)
+        throw PDFAppearanceFailure("Shading depends on unsupported compositing or graphics state.");
+    const auto name = scanner->popName();
+    PDFObject resource = name ? scanner->content().resource("Shading", *name) : PDFObject();
+    if (resource.isNull()) throw PDFAppearanceFailure("Unresolved shading resource.");
+    if (resource.isStream()) resource = resource.streamDictionary();
+    if (!resource.isDictionary()) throw PDFAppearanceFailure("Invalid shading resource.");
+
+    PDFImportShading shading = PDFImportShading::parse(resource, scanner->content(), cmyk);
+    const PDFImportColorSpace& space = shading.colorSpace;
+    if (!checkPaintContext(space.space, space.profile, state.fill.alpha)) return;
+    for (auto& stop : shading.stops) stop.color.previewEncoding = groupPreview;
+
+    // The object keeps the shading's own coordinates and gets their transform.
+    const auto clip = state.clip.transformed(state.transform.inverted());
+    if (!clip) throw PDFAppearanceFailure("Invalid shading clip transform.");
+    std::optional<CompoundPath> region;
+    try {
+        const Path visible =
+            shading.bounds ? Path::rectangle(*shading.bounds).intersection(*clip, FillRule::evenOdd)
+                           : *clip;
+        if (visible.isEmpty()) return recordCoverage("shadings", true);
+        if (objects.size() < maximumObjects)
+            region = CompoundPath::fromPath(snappedToWholeNumbers(visible));
+    } catch (const PathTooComplex&) {
+    }
+    if (!region) throw exceedsLimits;
+    const auto gradient = shading.gradient(region->integralBounds(), state.fill.alpha);
+    if (!gradient || !GradientSampler::make(*gradient)) throw exceedsLimits;
+
+    DrawingObject object = importedObject(std::move(*region), *gradient, state.blendMode);
+    object.transform = ObjectTransform::from(state.transform);
+    if (!object.isValid())
+        throw PDFAppearanceFailure("Shading cannot be represented as valid editable artwork.");
+    if (shadingForm) {
+        if (shadingForm->artwork || state.blendMode != ArtworkBlendMode::normal)
+            throw PDFAppearanceFailure(
+                "A multi-paint or internally blended Form needs preserved appearance.");
+        shadingForm->artwork = std::move(object);
+        return;
+    }
+    if (!appendObject(std::move(object))) return;
+    if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", true);
+    recordCoverage("shadings", true);
+    recordCoverage("color-spaces", true);
+    if (space.note) addNote(*space.note);
+    addNote(
+        "Imported gradients interpolate PDF source components, with managed display/export "
+        "conversion. The "
+        "inspector can switch explicitly to OKLab; original stop colors stay editable.");
+    recordOutcome(shading.kind == GradientPaint::Kind::radial ? "concentric radial gradient"
+                                                              : "axial gradient",
+                  CoverageStatus::supported,
+                  "Linear/type-3 stitched source-component functions retained as editable stops, "
+                  "clipped contours and "
+                  "gradient geometry.");
+}
+
+}  // namespace zerafin
