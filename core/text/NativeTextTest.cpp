@@ -220,7 +220,9 @@ TEST(NativeText, spacingChangesOnlyWhatTheyReach) {
                     (run.spacing ? std::to_string(static_cast<int>(run.spacing->tracking)) : "-") +
                     " ";
         EXPECT_EQ(runs, c.runs) << c.name;
-        if (changed && changed->runs == original.runs) EXPECT_EQ(*changed, original) << c.name;
+        if (changed && changed->runs == original.runs) {
+            EXPECT_EQ(*changed, original) << c.name;
+        }
     }
     const TextSpacing optical =
         TextSpacingChange{TextSpacingChange::Kerning{TextKerning::optical}}.applying({});
@@ -286,7 +288,7 @@ TEST(OpticalKerning, evensOutTheWhiteWithoutCollisions) {
     EXPECT_NEAR(plain.opticalKerning.adjustments[0].thousandths, 0, 1e-6);
     EXPECT_LT(width("AV", optical), width("AV", {}) + 3);
     EXPECT_LT(width("LT", optical), 50);
-    const auto tight = text({run("LTAVToVA/\\rn.", helvetica, optical)});
+    const auto tight = text({run("LTAVToVA//rn.,'f", helvetica, optical)});
     EXPECT_EQ(tight.normalizedOutlinePath().components().size(), tight.glyphPaths(false).size());
     EXPECT_TRUE(TextLayout({run("n ש", helvetica, optical)})
                     .opticalKerning.reasonCounts.contains("right to left"));

@@ -14,12 +14,15 @@ namespace zerafin {
 namespace {
 
 constexpr double greatestShift = 0.15;  // em
+// White deeper than this lies within a letter (under the arm of an r) rather than between two.
+constexpr double deepestWhite = 0.25;  // em
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
-// How far a shape reaches to either side in each of equal bands from the baseline to the cap
-// height, for a font of size 1. Infinite where it has nothing.
+// How far a shape reaches to either side in each of equal bands, for a font of size 1. Infinite
+// where it has nothing. The eye judges the white between the baseline and the cap height; the bands
+// beyond only show where shapes would touch.
 struct Profile {
-    static constexpr int bandCount = 16;
+    static constexpr int judgedBands = 16, bandsBelow = 6, bandCount = judgedBands + 2 * bandsBelow;
     std::array<double, bandCount> left, right;
     bool isEmpty = true;
 
@@ -27,14 +30,17 @@ struct Profile {
 
     void add(Point a, Point b, double bandHeight) {
         if (a.y > b.y) std::swap(a, b);
-        const int first = std::max(0, static_cast<int>(std::floor(a.y / bandHeight)));
-        const int last = std::min(bandCount - 1, static_cast<int>(std::floor(b.y / bandHeight)));
+        const auto bandAt = [&](double y) {
+            return static_cast<int>(std::floor(y / bandHeight)) + bandsBelow;
+        };
+        const int first = std::max(0, bandAt(a.y)), last = std::min(bandCount - 1, bandAt(b.y));
         const auto xAt = [&](double y) {
             return b.y > a.y ? a.x + (b.x - a.x) * std::clamp((y - a.y) / (b.y - a.y), 0.0, 1.0)
                              : a.x;
         };
         for (int band = first; band <= last; ++band) {
-            const double low = xAt(band * bandHeight), high = xAt((band + 1) * bandHeight);
+            const double y = (band - bandsBelow) * bandHeight;
+            const double low = xAt(y), high = xAt(y + bandHeight);
             left[band] = std::min({left[band], low, high});
             right[band] = std::max({right[band], low, high});
             isEmpty = false;
@@ -53,7 +59,7 @@ struct Profile {
 Profile makeProfile(const Font& font, GlyphID glyph) {
     Profile profile;
     const auto outline = font.outline(glyph);
-    const double bandHeight = font.capHeight() / Profile::bandCount;
+    const double bandHeight = font.capHeight() / Profile::judgedBands;
     if (!outline || bandHeight <= 0) return profile;
     forEachSegment(outline->elements(), true, [&](const Segment& segment) {
         const int steps = segment.isLine ? 1 : 8;
@@ -100,7 +106,10 @@ std::optional<Gap> gapBetween(const Cluster& first, const Cluster& second) {
     for (int band = 0; band < Profile::bandCount; ++band) {
         const double gap = first.advance - first.profile.right[band] + second.profile.left[band];
         if (!std::isfinite(gap)) continue;
-        sum += gap, least = std::min(least, gap), ++count;
+        least = std::min(least, gap);
+        if (band < Profile::bandsBelow || band >= Profile::bandsBelow + Profile::judgedBands)
+            continue;
+        sum += std::min(gap, deepestWhite), ++count;
     }
     return count ? std::optional(Gap{sum / count, least}) : std::nullopt;
 }
@@ -141,7 +150,7 @@ double kern(GlyphRun& run, OpticalKerningReport& report) {
             ++report.evaluatedPairs;
             if (const auto gap = gapBetween(*previous, cluster)) {
                 // However open the shapes are elsewhere, they must not touch.
-                const double closest = std::min(0.0, *usual / 4 - gap->least);
+                const double closest = std::min(0.0, *usual / 2 - gap->least);
                 const double change = std::clamp(std::max(*usual - gap->mean, closest),
                                                  -greatestShift, greatestShift);
                 shift += change * size;
