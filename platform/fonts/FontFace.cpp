@@ -256,17 +256,10 @@ GlyphID FontFace::findGlyph(char32_t character) const {
             if (!FT_Set_Charmap(reader, reader->charmaps[i])) break;
         if (!reader->charmap) return 0;
     }
-    switch (reader->charmap->encoding) {
-        case FT_ENCODING_MS_SYMBOL:
-            if (const GlyphID id = FT_Get_Char_Index(reader, character)) return id;
-            return character < 0x100 ? FT_Get_Char_Index(reader, 0xF000 + character) : 0;
-        case FT_ENCODING_APPLE_ROMAN: {
-            const auto code = macRomanCode(character);
-            return code ? FT_Get_Char_Index(reader, *code) : 0;
-        }
-        default:
-            return FT_Get_Char_Index(reader, character);
-    }
+    if (reader->charmap->encoding != FT_ENCODING_APPLE_ROMAN)
+        return FT_Get_Char_Index(reader, character);
+    const auto code = macRomanCode(character);
+    return code ? FT_Get_Char_Index(reader, *code) : 0;
 }
 
 std::optional<Path> FontFace::loadOutline(GlyphID id) const {

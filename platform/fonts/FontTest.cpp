@@ -127,6 +127,24 @@ TEST(Font, everyFormatGivesTheSameGlyphs) {
     }
 }
 
+// Many documents embed TrueType subsets without names and with the Macintosh's character map only.
+TEST(Font, findsCharactersThroughAnOldMap) {
+    const Data sound = contents(liberation + "LiberationSans-Regular.ttf");
+    std::vector<std::uint8_t> bytes(sound.begin(), sound.end());
+    const auto offsetOf = [&](std::string_view tag) {
+        return number(sound.span(), sound.view().find(tag) + 8);
+    };
+    setNumber(bytes, offsetOf("post"), 0x00030000);
+    const auto map = offsetOf("cmap");
+    for (int i = 0; i < bytes[map + 3]; ++i)
+        if (auto& platform = bytes[map + 4 + 8 * i + 1]; platform != 1) platform = 9;
+
+    const Font font = *Font::fromData(Data(std::move(bytes)), 1000);
+    const Font installed = *Font::installed("LiberationSans", 1000);
+    for (const auto character : {u"A", u"é", u"€"})
+        EXPECT_EQ(glyphOf(font, character), glyphOf(installed, character));
+}
+
 // Fonts come out of foreign documents: cut short, overwritten, or not fonts at all.
 TEST(Font, damagedFilesAreRefusedOrUsable) {
     std::uint32_t random = 1;

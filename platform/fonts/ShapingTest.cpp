@@ -13,13 +13,16 @@ const Font& helvetica() {
     return font;
 }
 
-// "[Helvetica 0-6][<NotoSansArabic 6-9]": fonts and UTF-16 units from left to right, "<" for right
-// to left.
+// "[Helvetica 0-6][<other 6-9]": fonts and UTF-16 units from left to right, "<" for right to left.
+// Which font helps out with a script differs from machine to machine.
 std::string description(const ShapedLine& line) {
     std::string text;
-    for (const auto& run : line.runs)
-        text += std::string("[") + (run.isRightToLeft ? "<" : "") + run.font.postScriptName() +
+    for (const auto& run : line.runs) {
+        const std::string& name = run.font.postScriptName();
+        const bool isKnown = name == "Helvetica" || name == "NotoColorEmoji";
+        text += std::string("[") + (run.isRightToLeft ? "<" : "") + (isKnown ? name : "other") +
                 " " + std::to_string(run.start) + "-" + std::to_string(run.end) + "]";
+    }
     return text;
 }
 
@@ -40,10 +43,10 @@ TEST(Shaping, choosesFontsAndDirectionsClusterByCluster) {
         {u"plain, 12", "[Helvetica 0-9]"},
         {u"a\u0301 e\u0301", "[Helvetica 0-5]"},
         {u"go שלום 12 on",
-         "[Helvetica 0-3][Helvetica 8-10][<Helvetica 7-8][<DejaVuSans 3-7][Helvetica 10-13]"},
+         "[Helvetica 0-3][Helvetica 8-10][<Helvetica 7-8][<other 3-7][Helvetica 10-13]"},
         {u"x😀👨‍👩‍👧1️⃣1",
          "[Helvetica 0-1][NotoColorEmoji 1-14][Helvetica 14-15]"},
-        {u"❤\uFE0E❤\uFE0F", "[DejaVuSans 0-2][NotoColorEmoji 2-4]"},
+        {u"❤\uFE0E❤\uFE0F", "[other 0-2][NotoColorEmoji 2-4]"},
         {u"\U0010FFFD", "[Helvetica 0-2]"},
     };
     for (const auto& c : cases)
@@ -67,8 +70,7 @@ TEST(Shaping, spansKeepTheirAttributesInMixedText) {
     const std::u16string text = u"abשלוcd";
     const AttributedSpan spans[] = {{4, {helvetica()}}, {4, {helvetica().withSize(10)}}};
     const auto line = shapeLine(text, spans);
-    ASSERT_EQ(description(line),
-              "[Helvetica 0-2][<DejaVuSans 4-5][<DejaVuSans 2-4][Helvetica 5-7]");
+    ASSERT_EQ(description(line), "[Helvetica 0-2][<other 4-5][<other 2-4][Helvetica 5-7]");
     EXPECT_EQ(line.runs[1].font.size(), 10);
     EXPECT_EQ(line.runs[2].font.size(), 100);
     EXPECT_EQ(line.runs[3].span, 1u);
