@@ -40,18 +40,17 @@ class GamutMapper {
 
     // The result is there after finish().
     void reduceChroma(const OKLabColor& color, ColorVector& result) {
+        // The cube of each cone's root, gray + share × chroma, multiplied out.
         const double gray = std::clamp(color.lightness, 0.0, 1.0);
         const auto chroma = rootLMSFromOKLab * ColorVector{0, color.a, color.b};
-        for (int i = 0; i < 3; ++i) {
-            double terms[4] = {};
-            for (int cone = 0; cone < 3; ++cone) {
-                const double weight = targetFromLMS[i][cone], c = chroma[cone];
-                terms[0] += weight * gray * gray * gray;
-                terms[1] += weight * gray * gray * c * 3;
-                terms[2] += weight * gray * c * c * 3;
-                terms[3] += weight * c * c * c;
-            }
-            for (int power = 0; power < 4; ++power) polynomials[i][power][pending] = terms[power];
+        ColorVector terms[4] = {{1, 1, 1}};
+        for (int power = 1; power < 4; ++power)
+            for (int cone = 0; cone < 3; ++cone)
+                terms[power][cone] = terms[power - 1][cone] * chroma[cone];
+        const double factors[4] = {gray * gray * gray, 3 * gray * gray, 3 * gray, 1};
+        for (int power = 0; power < 4; ++power) {
+            const auto linear = targetFromLMS * terms[power];
+            for (int i = 0; i < 3; ++i) polynomials[i][power][pending] = factors[power] * linear[i];
         }
         results[pending++] = &result;
         if (pending == lanes) finish();
@@ -98,23 +97,34 @@ class GamutMapper {
 
 using Row = std::vector<ColorVector>;  // in linear light
 
+struct Axis {
+    int component;
+    double start, step;
+    int count;
+
+    Axis(int component, const ClosedRange<double>& range, int count)
+        : component(component),
+          start(range.lower),
+          step((range.upper - range.lower) / std::max(count - 1, 1)),
+          count(count) {}
+
+    // With fewer points over the same range.
+    Axis reduced(int most) const {
+        return {component, {start, start + step * (count - 1)}, std::min(count, most)};
+    }
+};
+
 struct Plane {
     const SourceColor& source;
-    int horizontalComponent, verticalComponent;
-    ClosedRange<double> horizontalRange, verticalRange;
     SourceColor::Space target;
-    int width, height;
+    Axis horizontal, vertical;
 
-    // The same component on both axes.
-    bool hasAlikeRows() const { return horizontalComponent == verticalComponent; }
+    bool hasAlikeRows() const { return horizontal.component == vertical.component; }
 
     SourceColor::Components components(int x, int y) const {
-        const auto at = [](const ClosedRange<double>& range, int i, int count) {
-            return range.lower + i * ((range.upper - range.lower) / std::max(count - 1, 1));
-        };
         auto result = source.components;
-        result[verticalComponent] = at(verticalRange, y, height);
-        result[horizontalComponent] = at(horizontalRange, x, width);
+        result[vertical.component] = vertical.start + y * vertical.step;
+        result[horizontal.component] = horizontal.start + x * horizontal.step;
         return result;
     }
 };
@@ -123,11 +133,11 @@ struct Plane {
 template <class Fill>
 Image paint(const Plane& plane, Fill fill) {
     static const ByteEncoder encoded;
-    const std::size_t rowBytes = plane.width * 4u;
-    std::vector<std::uint8_t> pixels(rowBytes * plane.height);
-    Row row(plane.width);
-    for (int y = 0; y < plane.height; ++y) {
-        auto* pixel = &pixels[(plane.height - 1 - y) * rowBytes];
+    const std::size_t rowBytes = plane.horizontal.count * 4u;
+    std::vector<std::uint8_t> pixels(rowBytes * plane.vertical.count);
+    Row row(plane.horizontal.count);
+    for (int y = 0; y < plane.vertical.count; ++y) {
+        auto* pixel = &pixels[(plane.vertical.count - 1 - y) * rowBytes];
         if (y > 0 && plane.hasAlikeRows()) {
             std::copy_n(pixel + rowBytes, rowBytes, pixel);
             continue;
@@ -140,7 +150,7 @@ Image paint(const Plane& plane, Fill fill) {
     }
     const auto& space = plane.target == SourceColor::Space::displayP3 ? ColorSpace::displayP3()
                                                                       : ColorSpace::sRGB();
-    return Image(plane.width, plane.height, space, std::move(pixels));
+    return Image(plane.horizontal.count, plane.vertical.count, space, std::move(pixels));
 }
 
 Image paintPerceptual(const Plane& plane) {
@@ -148,7 +158,7 @@ Image paintPerceptual(const Plane& plane) {
         plane.target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
     GamutMapper mapper(targetFromXYZ);
     return paint(plane, [&](int y, Row& row) {
-        for (int x = 0; x < plane.width; ++x) {
+        for (int x = 0; x < plane.horizontal.count; ++x) {
             const auto c = plane.components(x, y);
             if (plane.source.space == SourceColor::Space::lab) {
                 const auto xyz = xyzFromLab({c[0], c[1], c[2]});
@@ -182,25 +192,25 @@ Row linearLight(const std::vector<SourceColor::Components>& colors, const ColorS
 
 Image paintRow(const Plane& plane, const ColorSpace& space) {
     std::vector<SourceColor::Components> colors;
-    for (int x = 0; x < plane.width; ++x) colors.push_back(plane.components(x, 0));
+    for (int x = 0; x < plane.horizontal.count; ++x) colors.push_back(plane.components(x, 0));
     return paint(plane, [&](int, Row& row) { row = linearLight(colors, space, plane.target); });
 }
 
 // The light of red, green and blue adds up, so that one row and one column are all there is to
 // convert.
 Image paintRGB(const Plane& plane, const ColorSpace& space) {
-    std::vector<SourceColor::Components> bottom, left(plane.height, {0, 0, 0});
-    for (int x = 0; x < plane.width; ++x) {
+    std::vector<SourceColor::Components> bottom, left(plane.vertical.count, {0, 0, 0});
+    for (int x = 0; x < plane.horizontal.count; ++x) {
         bottom.push_back(plane.components(x, 0));
-        bottom.back()[plane.verticalComponent] = 0;
+        bottom.back()[plane.vertical.component] = 0;
     }
-    for (int y = 0; y < plane.height; ++y)
-        left[y][plane.verticalComponent] = plane.components(0, y)[plane.verticalComponent];
+    for (int y = 0; y < plane.vertical.count; ++y)
+        left[y][plane.vertical.component] = plane.components(0, y)[plane.vertical.component];
 
     const Row columns = linearLight(bottom, space, plane.target),
               rows = linearLight(left, space, plane.target);
     return paint(plane, [&](int y, Row& row) {
-        for (int x = 0; x < plane.width; ++x)
+        for (int x = 0; x < plane.horizontal.count; ++x)
             for (int i = 0; i < 3; ++i) row[x][i] = columns[x][i] + rows[y][i];
     });
 }
@@ -209,13 +219,12 @@ Image paintRGB(const Plane& plane, const ColorSpace& space) {
 // enough.
 Image paintProfile(const Plane& plane, const ColorSpace& space) {
     constexpr int tableSide = 257;
-    Plane table = plane;
-    table.width = std::min(plane.width, tableSide);
-    table.height = std::min(plane.height, tableSide);
+    const Plane table{plane.source, plane.target, plane.horizontal.reduced(tableSide),
+                      plane.vertical.reduced(tableSide)};
     std::vector<Row> rows;
-    std::vector<SourceColor::Components> colors(table.width);
-    for (int y = 0; y < table.height; ++y) {
-        for (int x = 0; x < table.width; ++x) colors[x] = table.components(x, y);
+    std::vector<SourceColor::Components> colors(table.horizontal.count);
+    for (int y = 0; y < table.vertical.count; ++y) {
+        for (int x = 0; x < table.horizontal.count; ++x) colors[x] = table.components(x, y);
         rows.push_back(linearLight(colors, space, plane.target));
     }
 
@@ -233,13 +242,14 @@ Image paintProfile(const Plane& plane, const ColorSpace& space) {
                            std::lerp(a[2], b[2], weight)};
     };
     std::vector<Place> columns;
-    for (int x = 0; x < plane.width; ++x) columns.push_back(place(x, plane.width, table.width));
-    Row mixed(table.width);
+    for (int x = 0; x < plane.horizontal.count; ++x)
+        columns.push_back(place(x, plane.horizontal.count, table.horizontal.count));
+    Row mixed(table.horizontal.count);
     return paint(plane, [&](int y, Row& row) {
-        const auto [lower, upper, weight] = place(y, plane.height, table.height);
-        for (int x = 0; x < table.width; ++x)
+        const auto [lower, upper, weight] = place(y, plane.vertical.count, table.vertical.count);
+        for (int x = 0; x < table.horizontal.count; ++x)
             mixed[x] = mix(rows[lower][x], rows[upper][x], weight);
-        for (int x = 0; x < plane.width; ++x)
+        for (int x = 0; x < plane.horizontal.count; ++x)
             row[x] = mix(mixed[columns[x].lower], mixed[columns[x].upper], columns[x].weight);
     });
 }
@@ -265,13 +275,9 @@ std::optional<Image> ColorPlaneRaster::image(const SourceColor& source, int hori
         return std::nullopt;
 
     const Plane plane{source,
-                      horizontalComponent,
-                      verticalComponent,
-                      horizontalRange,
-                      verticalRange,
                       target,
-                      width,
-                      height};
+                      {horizontalComponent, horizontalRange, width},
+                      {verticalComponent, verticalRange, height}};
     if (isPerceptual(source.space)) return paintPerceptual(plane);
     const auto space = source.colorSpace();
     if (!space) return std::nullopt;

@@ -90,8 +90,29 @@ inline constexpr ColorMatrix d65FromD50 = {{
 }};
 inline constexpr ColorVector d50White = {0.3457 / 0.3585, 1, (1 - 0.3457 - 0.3585) / 0.3585};
 
+// Where the cube root of CIE Lab gives way to a straight line, and the line's slope.
+inline constexpr double labCubeEnd = 216.0 / 24389, labSlope = 24389.0 / 27;
+
 // CIE Lab of the D50 white, L 0…100.
-ColorVector xyzFromLab(const ColorVector&);
-ColorVector labFromXYZ(const ColorVector&);
+inline ColorVector xyzFromLab(const ColorVector& lab) {
+    const double fy = (lab[0] + 16) / 116;
+    const ColorVector f = {fy + lab[1] / 500, fy, fy - lab[2] / 200};
+    ColorVector xyz;
+    for (int i = 0; i < 3; ++i) {
+        const double cube = f[i] * f[i] * f[i];
+        xyz[i] = (cube > labCubeEnd ? cube : (116 * f[i] - 16) / labSlope) * d50White[i];
+    }
+    return d65FromD50 * xyz;
+}
+
+inline ColorVector labFromXYZ(const ColorVector& xyzD65) {
+    const ColorVector xyz = d50FromD65 * xyzD65;
+    ColorVector f;
+    for (int i = 0; i < 3; ++i) {
+        const double ratio = xyz[i] / d50White[i];
+        f[i] = ratio > labCubeEnd ? std::cbrt(ratio) : (labSlope * ratio + 16) / 116;
+    }
+    return {116 * f[1] - 16, 500 * (f[0] - f[1]), 200 * (f[1] - f[2])};
+}
 
 }  // namespace zerafin
