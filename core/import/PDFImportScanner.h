@@ -135,7 +135,14 @@ class PDFImportScanner {
     void finishShadingForm();
     void paintShading(std::string_view);
     void importShading();  // throws PDFAppearanceFailure
+
+    // Text.
     void handleText(std::string_view);
+    void importText(const PDFTextPaint&);  // throws PDFAppearanceFailure
+    bool isInsideClip(const NativeText&, const AffineTransform&) const;
+    void paintTextOutline(const Path&, const std::string& reason);
+    void appendText(const PDFTextPaint&, const AffineTransform&);
+    void reportTextFailure(std::string_view operatorName, const std::string& failure);
 
     void recordCoverage(std::string_view feature, bool supported);
     void recordOutcome(std::string_view feature, CoverageStatus, std::string_view detail);

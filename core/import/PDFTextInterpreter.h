@@ -63,7 +63,16 @@ class PDFTextInterpreter {
     using Chunk = std::variant<std::string, double>;  // shown bytes, or an adjustment
     using FontOrFailure = std::variant<std::shared_ptr<PDFImportFont>, PDFAppearanceFailure>;
 
+    struct Line;
+
+    void moveLine(double x, double y);
+    void selectFont(ContentScanner&, PDFTextStyle&);
+    std::vector<Chunk> popChunks(std::string_view operatorName, ContentScanner&, PDFTextStyle&);
     std::optional<PDFTextPaint> show(const std::vector<Chunk>&, const PDFTextStyle&);
+    static Line placeGlyphs(const std::vector<Chunk>&, const PDFTextStyle&);
+    Path outline(const Line&, const PDFImportFont&, double size,
+                 const AffineTransform& toUser) const;
+    void addNativeText(PDFTextPaint&, const Line&, const PDFTextStyle&, double size) const;
 
     std::unordered_map<PDFObject, FontOrFailure> fonts;
     std::int64_t readBytes = 0;
