@@ -1,7 +1,6 @@
 #include "core/model/CircularRepeat.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -205,7 +204,8 @@ DrawingObjects CircularRepeat::generateCopies(const DrawingObjects& objects,
     DrawingObjects result = objects;
     for (const auto owner : owners) {
         const auto& repeat = *objects[owner].circularRepeat;
-        if (!repeat.isValid()) throw NativeDocumentError(NativeDocumentError::invalidContent);
+        if (!repeat.isValid() || repeat.sources.front() != objects[owner].id)
+            throw NativeDocumentError(NativeDocumentError::invalidContent);
         if (repeat.anyMember([&](const UUID& id) { return !now.find(id); })) {
             result.edit(owner).circularRepeat.reset();
             continue;

@@ -46,14 +46,17 @@ Rect boundsOf(std::span<const PathVertex> vertices) {
     return box.isNull() ? Rect{} : box;
 }
 
-bool polygonIsValid(std::span<const PathVertex> vertices) {
-    if (vertices.size() < 3 || vertices.size() > CurveNode::maximumPerContour) return false;
-    std::vector<UUID> ids;
-    for (const auto& vertex : vertices) {
-        if (!isWithinLimit(vertex.position)) return false;
-        ids.push_back(vertex.id);
-    }
-    return areDistinct(std::move(ids));
+Path polygon(std::span<const PathVertex> vertices) {
+    PathBuilder path;
+    for (const auto& vertex : vertices)
+        path.isEmpty() ? path.move(vertex.position) : path.line(vertex.position);
+    path.close();
+    return path.build();
+}
+
+// Files keep a size as it is, and their reader takes no negative one.
+bool boxIsValid(const Rect& box) {
+    return rectIsValid(box, false) && box.width >= 1 && box.height >= 1;
 }
 
 // Calls edit(PathVertex&) for every vertex that has an id of its own.
@@ -72,34 +75,37 @@ void editVertices(DrawingGeometry& geometry, Edit edit) {
 
 }  // namespace
 
+bool RectangleGeometry::isValid() const {
+    return boxIsValid(bounds);
+}
+
+bool EllipseGeometry::isValid() const {
+    return boxIsValid(bounds);
+}
+
+bool PolygonGeometry::isValid() const {
+    if (vertices.size() < 3 || vertices.size() > CurveNode::maximumPerContour) return false;
+    std::vector<UUID> ids;
+    for (const auto& vertex : vertices) {
+        if (!isWithinLimit(vertex.position)) return false;
+        ids.push_back(vertex.id);
+    }
+    return areDistinct(std::move(ids));
+}
+
+bool DrawingGeometry::isValid() const {
+    return std::visit([](const auto& kind) { return kind.isValid(); }, *this);
+}
+
 Path DrawingGeometry::path() const {
-    struct PathOf {
-        Path operator()(const ReferenceImage& image) const { return Path::rectangle(image.bounds); }
-        Path operator()(const PreservedPDF& page) const { return Path::rectangle(page.bounds); }
-        Path operator()(const RectangleGeometry& rectangle) const {
-            return Path::rectangle(rectangle.bounds);
-        }
-        Path operator()(const EllipseGeometry& ellipse) const {
-            return Path::ellipse(ellipse.bounds);
-        }
-        Path operator()(const RoundedRectangleGeometry& rectangle) const {
-            return closedCurve(rectangle).path();
-        }
-        Path operator()(const NativeText& text) const { return text.path(); }
-        Path operator()(const LineGeometry& line) const { return line.path(); }
-        Path operator()(const ClosedCurve& curve) const { return curve.path(); }
-        Path operator()(const CompoundPath& compound) const {
-            return compound.cachedPaths().painted;
-        }
-        Path operator()(const PolygonGeometry& polygon) const {
-            PathBuilder path;
-            for (const auto& vertex : polygon.vertices)
-                path.isEmpty() ? path.move(vertex.position) : path.line(vertex.position);
-            path.close();
-            return path.build();
-        }
-    };
-    return std::visit(PathOf{}, *this);
+    if (const auto* text = as<NativeText>()) return text->path();
+    if (const auto* rounded = as<RoundedRectangleGeometry>()) return closedCurve(*rounded).path();
+    if (const auto* ellipse = as<EllipseGeometry>()) return Path::ellipse(ellipse->bounds);
+    if (const auto* line = as<LineGeometry>()) return line->path();
+    if (const auto* curve = as<ClosedCurve>()) return curve->path();
+    if (const auto* compound = as<CompoundPath>()) return compound->cachedPaths().painted;
+    if (const auto* corners = as<PolygonGeometry>()) return polygon(corners->vertices);
+    return Path::rectangle(*storedBounds(*this));
 }
 
 Path DrawingGeometry::fillPath() const {
@@ -124,24 +130,6 @@ std::vector<PathVertex> DrawingGeometry::vertices() const {
     if (const auto* compound = as<CompoundPath>()) return compound->vertices();
     if (const auto* polygon = as<PolygonGeometry>()) return polygon->vertices.vector();
     return {};
-}
-
-bool DrawingGeometry::isValid() const {
-    // Files keep the size as it is, and their reader takes no negative one.
-    const auto boxIsValid = [](const Rect& box) {
-        return rectIsValid(box, false) && box.width >= 1 && box.height >= 1;
-    };
-    if (const auto* rectangle = as<RectangleGeometry>()) return boxIsValid(rectangle->bounds);
-    if (const auto* ellipse = as<EllipseGeometry>()) return boxIsValid(ellipse->bounds);
-    if (const auto* polygon = as<PolygonGeometry>()) return polygonIsValid(polygon->vertices);
-    return std::visit(
-        [](const auto& kind) {
-            if constexpr (requires { kind.isValid(); })
-                return kind.isValid();
-            else
-                return false;  // answered above
-        },
-        *this);
 }
 
 bool DrawingGeometry::hasFractionalCoordinates() const {

@@ -20,16 +20,19 @@ namespace zerafin {
 
 struct RectangleGeometry {
     Rect bounds;
+    bool isValid() const;
     bool operator==(const RectangleGeometry&) const = default;
 };
 
 struct EllipseGeometry {
     Rect bounds;
+    bool isValid() const;
     bool operator==(const EllipseGeometry&) const = default;
 };
 
 struct PolygonGeometry {
     SharedList<PathVertex> vertices;
+    bool isValid() const;
     bool operator==(const PolygonGeometry&) const = default;
 };
 

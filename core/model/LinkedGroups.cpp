@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/model/ConcentricCorners.h"
 #include "core/model/ConcentricRules.h"
@@ -17,7 +18,6 @@ struct Member {
     DrawingObject::Placement placed{};  // once it is known to be linkable
     std::optional<DrawingObject::Placement> wasPlaced{};
 
-    bool isNewlyLinked() const { return !wasLinked; }
     bool changedLinkedProperty() const {
         return before && before != after &&
                !(before->geometry == after->geometry && before->transform == after->transform &&
@@ -117,7 +117,7 @@ class LinkedGroup {
 
         std::optional<double> changed;
         for (const auto& child : children) {
-            if (!child.isNewlyLinked() && !child.changedRadius()) continue;
+            if (child.wasLinked && !child.changedRadius()) continue;
             if (changed && *changed != child.placed.cornerRadius)
                 throw ConcentricFailure("Linked children must use the same corner radius.");
             changed = child.placed.cornerRadius;
@@ -133,7 +133,7 @@ class LinkedGroup {
         forEachMember([&](const Member& member) {
             const double opacity = member.after->appearance.opacity;
             isSet |= member.before &&
-                     (member.isNewlyLinked() || member.before->appearance.opacity != opacity);
+                     (!member.wasLinked || member.before->appearance.opacity != opacity);
             isCommon &= opacity == parent.after->appearance.opacity;
         });
         if (isSet && !isCommon)
