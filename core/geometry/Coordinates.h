@@ -22,6 +22,9 @@ inline bool isWhole(double value) {
 inline bool isWhole(Point p) {
     return isWhole(p.x) && isWhole(p.y);
 }
+inline bool isWholeFrom(double least, double value) {
+    return isWhole(value) && isWithinLimit(value) && value >= least;
+}
 inline Point rounded(Point p) {
     return {std::round(p.x), std::round(p.y)};
 }

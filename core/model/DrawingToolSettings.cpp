@@ -38,10 +38,6 @@ DrawingToolSettings changingPaints(DrawingToolSettings settings, Change changed)
     return settings;
 }
 
-bool isWholeFrom(double least, double value) {
-    return value >= least && isWhole(value) && isWithinLimit(value);
-}
-
 }  // namespace
 
 DrawingToolSettings DrawingToolSettings::initial(const DocumentPalette& palette) {

@@ -5,9 +5,6 @@
 namespace zerafin {
 
 bool StrokeStyle::isValid() const {
-    const auto isWholeFrom = [](double least, double value) {
-        return isWhole(value) && isWithinLimit(value) && value >= least;
-    };
     const double leastLength = isDashed ? 1 : 0;
     return isWholeFrom(1, weight) && isWholeFrom(leastLength, dash) &&
            isWholeFrom(leastLength, gap);
