@@ -24,11 +24,11 @@ Segment Segment::part(double from, double to) const {
 Segment Segment::straightened(double tolerance) const {
     if (isLine) return *this;
     const Point chord = end() - start();
-    const double size = length(chord);
+    const double size = norm(chord);
     for (const int k : {1, 2}) {
         const Point control = points[k] - start();
         if (size > 0 ? std::abs(cross(chord, control)) > tolerance * size
-                     : length(control) > tolerance)
+                     : norm(control) > tolerance)
             return *this;
     }
     return line(start(), end());

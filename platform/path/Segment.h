@@ -8,6 +8,12 @@
 
 namespace zerafin {
 
+// The length of a vector, without the care that `length` takes of squares beyond the largest
+// number.
+inline double norm(Point a) {
+    return std::sqrt(dot(a, a));
+}
+
 // One side of a contour: a straight line from points[0] to points[3], or the cubic with these
 // control points. Quadratic curves are raised to cubics.
 struct Segment {
@@ -111,6 +117,13 @@ void forEachSegment(std::span<const PathElement> elements, bool closeAll, Visito
     if (closeAll) close();
 }
 
+// The elements up to the next move.
+inline std::span<const PathElement> firstContour(std::span<const PathElement> elements) {
+    std::size_t end = 1;
+    while (end < elements.size() && elements[end].kind != PathElement::move) end++;
+    return elements.first(end);
+}
+
 // Calls visit(std::span<const Segment>, bool isClosed) for every contour, with the line back to its
 // start as above. A contour that is closed where it began is a line without length; a lone move is
 // none at all.
@@ -118,17 +131,14 @@ template <class Visitor>
 void forEachContour(std::span<const PathElement> elements, bool closeAll, Visitor&& visit) {
     std::vector<Segment> contour;
     while (!elements.empty()) {
-        std::size_t end = 1;
-        while (end < elements.size() && elements[end].kind != PathElement::move) end++;
-        if (end > 1) {
-            const Point start = elements[0].points[0];
-            contour.clear();
-            forEachSegment(elements.first(end), closeAll,
-                           [&](const Segment& side) { contour.push_back(side); });
-            if (contour.empty()) contour.push_back(Segment::line(start, start));
-            visit(std::span<const Segment>(contour), elements[end - 1].kind == PathElement::close);
-        }
-        elements = elements.subspan(end);
+        const auto outline = firstContour(elements);
+        elements = elements.subspan(outline.size());
+        if (outline.size() == 1) continue;
+        const Point start = outline[0].points[0];
+        contour.clear();
+        forEachSegment(outline, closeAll, [&](const Segment& side) { contour.push_back(side); });
+        if (contour.empty()) contour.push_back(Segment::line(start, start));
+        visit(std::span<const Segment>(contour), outline.back().kind == PathElement::close);
     }
 }
 

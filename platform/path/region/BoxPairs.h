@@ -31,12 +31,15 @@ void forEachOverlap(const std::vector<Box>& boxes, Visitor&& visit) {
 
     // Horizontal strips, and in each a sweep from left to right. A pair that shares several strips
     // is reported in the lowest one. (A single sweep would be quadratic on a dashed vertical side.)
-    double low = boxes[0].low, high = boxes[0].high;
+    double low = boxes[0].low, high = boxes[0].high, heights = 0;
     for (const Box& box : boxes) {
         low = std::min(low, box.low);
         high = std::max(high, box.high);
+        heights += box.high - box.low;
     }
-    const int stripCount = std::clamp(count / 32, 1, 4096);
+    // No more strips than keep the boxes in three of them each.
+    const double most = heights > 0 ? 3 * count * (high - low) / heights : 1;
+    const int stripCount = int(std::clamp(std::min(most, count / 32.0), 1.0, 4096.0));
     const double stripsPerUnit = high > low ? stripCount / (high - low) : 0;
     const auto stripAt = [&](double y) {
         return std::clamp(int((y - low) * stripsPerUnit), 0, stripCount - 1);

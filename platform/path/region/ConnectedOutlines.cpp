@@ -14,10 +14,9 @@ std::vector<std::vector<PathElement>> connectedOutlines(std::span<const PathElem
     };
     std::vector<Loop> loops;
     std::vector<Box> boxes;
-    for (std::size_t first = 0, end; first < outline.size(); first = end) {
-        for (end = first + 1; end < outline.size() && outline[end].kind != PathElement::move;)
-            end++;
-        const auto elements = outline.subspan(first, end - first);
+    while (!outline.empty()) {
+        const auto elements = firstContour(outline);
+        outline = outline.subspan(elements.size());
         Contour contour{{}, Rect::null(), 0, int(loops.size())};
         forEachSegment(elements, true, [&](const Segment& segment) {
             contour.segments.push_back(segment);

@@ -7,6 +7,10 @@
 
 namespace zerafin::region {
 
+// Of an operation's extent: what is nearer than this counts as one point. Some transforms there and
+// back leave smaller errors, and no shape worth drawing is as thin.
+inline constexpr double relativeTolerance = 0x1p-40;
+
 // A closed contour of an operand.
 struct Contour {
     std::vector<Segment> segments;

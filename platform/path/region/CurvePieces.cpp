@@ -1,6 +1,5 @@
 #include "platform/path/region/CurvePieces.h"
 
-#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -28,6 +27,25 @@ bool isApart(const Piece& a, const Piece& b) {
            farthest < std::min({0.0, first, second});
 }
 
+// Two curves that meet twice have a chord in common. They can't if every direction of one lies to
+// the same side of every direction of the other.
+bool meetAtMostOnce(const Segment& a, const Segment& b) {
+    int side = 0;
+    for (int i = 1; i < 4; i++) {
+        const Point stepA = a.points[i] - a.points[i - 1];
+        if (stepA == Point{}) continue;
+        for (int k = 1; k < 4; k++) {
+            const Point stepB = b.points[k] - b.points[k - 1];
+            if (stepB == Point{}) continue;
+            const double turn = cross(stepA, stepB);
+            const int here = (turn > 0) - (turn < 0);
+            if (here == 0 || here == -side) return false;
+            side = here;
+        }
+    }
+    return side != 0;
+}
+
 // Distances of b's ends to the left of a's chord, when they lie on both sides and outside a's band.
 std::optional<std::pair<double, double>> oppositeEnds(const Piece& a, const Piece& b) {
     const Point along = (a.segment.end() - a.segment.start()) * (1 / a.chordLength);
@@ -51,6 +69,18 @@ bool meet(const Segment& a, const Segment& b, double& t, double& u, double toler
         if (std::abs(stepT) + std::abs(stepU) < 1e-14) return true;
     }
     return norm(a.at(t) - b.at(u)) < 0.1 * tolerance;
+}
+
+// Whether a line through their common start has one curve on either side, each given by its control
+// points after the start.
+bool partAtOnce(const Point (&a)[3], const Point (&b)[3]) {
+    const double lengthA = norm(a[2]), lengthB = norm(b[2]);
+    if (!(lengthA > 0 && lengthB > 0)) return false;
+    const Point across = b[2] * (1 / lengthB) - a[2] * (1 / lengthA);
+    if (norm(across) < 1e-13) return false;
+    for (int k = 0; k < 3; k++)
+        if (dot(a[k], across) > 0 || dot(b[k], across) < 0) return false;
+    return dot(a[2], across) < 0 && dot(b[2], across) > 0;
 }
 
 // Whether two curves from one point, a and b given by their control points after it, can't meet
@@ -87,39 +117,62 @@ Point unit(Point p) {
 CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, double tolerance,
                          WorkLimit& work)
     : arcs(arcs), vertices(vertices), tolerance(tolerance), work(work) {
-    all.reserve(arcs.size() * 2);
-    extents.reserve(arcs.size());
-    for (int i = 0; i < int(arcs.size()); i++) addArc(i);
-    applyCuts();
-
-    std::vector<int> whole;
+    cutAtExtrema();
+    makePieces();
     std::vector<Box> boxes;
-    for (int i = 0; i < int(all.size()); i++) {
-        if (!all[i].isWhole()) continue;
-        whole.push_back(i);
-        boxes.push_back(all[i].box);
-    }
-    std::vector<std::pair<int, int>> pairs;
-    forEachOverlap(boxes, [&](int i, int j) {
-        work.spend(1);
-        pairs.emplace_back(whole[i], whole[j]);
-    });
-    separate(std::move(pairs));
+    boxes.reserve(all.size());
+    for (const Piece& piece : all) boxes.push_back(piece.box);
+    forEachOverlap(boxes, [&](int i, int j) { separate(all[i], all[j], 0); });
+    makePieces();
 }
 
-void CurvePieces::addArc(int index) {
-    const Arc& arc = arcs[index];
-    const int piece = int(all.size());
-    all.push_back(makePiece(arc.segment, index, 0, 1, arc.start, arc.end));
-    const Box& box = all.back().box;
-    extents.push_back(std::max(box.right - box.left, box.high - box.low));
-    for (const auto coordinate : {&Point::x, &Point::y}) {
-        double parameters[2];
-        for (int i = arc.segment.extrema(coordinate, parameters); i-- > 0;) {
-            const double t = parameters[i];
-            if (t > 1e-6 && t < 1 - 1e-6)
-                cuts.push_back({piece, t, vertices.add(arc.segment.at(t))});
+void CurvePieces::cutAtExtrema() {
+    extents.reserve(arcs.size());
+    for (int i = 0; i < int(arcs.size()); i++) {
+        const Segment& segment = arcs[i].segment;
+        const Rect box = segment.controlPointBox();
+        extents.push_back(std::max(box.width, box.height));
+        for (const auto coordinate : {&Point::x, &Point::y}) {
+            double parameters[2];
+            for (int k = segment.extrema(coordinate, parameters); k-- > 0;) {
+                const double t = parameters[k];
+                if (t > 1e-6 && t < 1 - 1e-6) cuts.push_back({i, t, vertices.add(segment.at(t))});
+            }
         }
+    }
+}
+
+// Several pairs may ask for the same cut.
+void CurvePieces::sortCuts() {
+    std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) {
+        return std::tie(a.arc, a.t, a.vertex) < std::tie(b.arc, b.t, b.vertex);
+    });
+    const auto isSame = [](const Cut& a, const Cut& b) {
+        return a.arc == b.arc && a.vertex == b.vertex;
+    };
+    cuts.erase(std::unique(cuts.begin(), cuts.end(), isSame), cuts.end());
+    sortingSize = std::max<std::size_t>(100'000, 2 * cuts.size());
+}
+
+void CurvePieces::makePieces() {
+    sortCuts();
+    work.spend(20 * long(cuts.size()));
+    all.clear();
+    all.reserve(arcs.size() + cuts.size());
+    auto cut = cuts.begin();
+    for (int i = 0; i < int(arcs.size()); i++) {
+        const Arc& arc = arcs[i];
+        double from = 0;
+        int start = arc.start;
+        const auto addUpTo = [&](double to, int end) {
+            all.push_back(makePiece(arc.segment.part(from, to), i, from, to, start, end));
+            from = to;
+            start = end;
+        };
+        for (; cut != cuts.end() && cut->arc == i; ++cut)
+            if (cut->t > from && cut->vertex != start && cut->vertex != arc.end)
+                addUpTo(cut->t, cut->vertex);
+        addUpTo(1, arc.end);
     }
 }
 
@@ -156,74 +209,75 @@ bool CurvePieces::areFlat(const Piece& a, const Piece& b) const {
     return std::max(a.flatness(), b.flatness()) <= 2 * flatEnough(a, b);
 }
 
-void CurvePieces::separate(std::vector<std::pair<int, int>> pairs) {
-    std::vector<std::pair<int, int>> open;
-    for (int round = 0; round < 60 && !pairs.empty(); round++) {
-        work.spend(long(pairs.size()));
-        open.clear();
-        for (const auto& [i, j] : pairs)
-            if (examine(i, j)) open.emplace_back(i, j);
-        applyCuts();
-
-        pairs = partsOf(open);
-    }
+void CurvePieces::separate(const Piece& a, const Piece& b, int depth) {
+    work.spend(8);
+    const Verdict verdict = examine(a, b);
+    keep(a, verdict.first);
+    keep(b, verdict.second);
+    if (!verdict.isFinal && (verdict.first || verdict.second) && depth < 60)
+        separateParts(a, b, verdict, depth + 1);
 }
 
-// The overlapping pairs of parts of pieces that were cut.
-std::vector<std::pair<int, int>> CurvePieces::partsOf(
-    const std::vector<std::pair<int, int>>& pairs) const {
-    const auto parts = [&](int i) {
-        const Piece& piece = all[i];
-        return piece.isWhole() ? std::pair(i, i + 1)
-                               : std::pair(piece.firstChild, piece.firstChild + piece.childCount);
+void CurvePieces::keep(const Piece& piece, const std::optional<PieceCut>& cut) {
+    if (!cut) return;
+    work.spend(8);
+    cuts.push_back({piece.arc, piece.from + (piece.to - piece.from) * cut->t, cut->vertex});
+    if (cuts.size() > sortingSize) sortCuts();
+}
+
+void CurvePieces::separateParts(const Piece& a, const Piece& b, const Verdict& verdict, int depth) {
+    const auto split = [&](const Piece& piece, const std::optional<PieceCut>& cut,
+                           Piece(&parts)[2]) {
+        if (!cut) {
+            parts[0] = piece;
+            return 1;
+        }
+        const double middle = piece.from + (piece.to - piece.from) * cut->t;
+        parts[0] = makePiece(piece.segment.part(0, cut->t), piece.arc, piece.from, middle,
+                             piece.start, cut->vertex);
+        parts[1] = makePiece(piece.segment.part(cut->t, 1), piece.arc, middle, piece.to,
+                             cut->vertex, piece.end);
+        return 2;
     };
-    std::vector<std::pair<int, int>> result;
-    for (const auto& [i, j] : pairs) {
-        if (all[i].isWhole() && all[j].isWhole()) continue;
-        const auto [firstI, lastI] = parts(i);
-        const auto [firstJ, lastJ] = parts(j);
-        for (int a = firstI; a < lastI; a++)
-            for (int b = firstJ; b < lastJ; b++)
-                if (all[a].box.overlaps(all[b].box)) result.emplace_back(a, b);
-    }
-    return result;
+    Piece partsA[2], partsB[2];
+    const int countA = split(a, verdict.first, partsA), countB = split(b, verdict.second, partsB);
+    for (int i = 0; i < countA; i++)
+        for (int k = 0; k < countB; k++)
+            if (partsA[i].box.overlaps(partsB[k].box)) separate(partsA[i], partsB[k], depth);
 }
 
-bool CurvePieces::examine(int i, int j) {
-    const Piece &a = all[i], &b = all[j];
-    const bool shareStart = a.start == b.start || a.start == b.end,
-               shareEnd = a.end == b.start || a.end == b.end;
+CurvePieces::Verdict CurvePieces::examine(const Piece& a, const Piece& b) {
+    const bool shareStart = a.start == b.start || a.start == b.end;
+    const bool shareEnd = a.end == b.start || a.end == b.end;
+    const bool shareOne = shareStart != shareEnd;
     const int shared = shareStart ? a.start : a.end;
     if (!shareStart && !shareEnd) {
-        if (isApart(a, b) || isApart(b, a)) return false;
-        if (cutAtCrossing(i, j)) return true;
-    } else if (shareStart != shareEnd && partAt(shared, a, b)) {
-        return false;
+        if (isApart(a, b) || isApart(b, a)) return {};
+        if (const auto crossing = cutAtCrossing(a, b)) return *crossing;
+    } else if (shareOne && (meetAtMostOnce(a.segment, b.segment) ||
+                            partAtOnce(departure(a, shared).points, departure(b, shared).points))) {
+        return {};
     }
 
     const double enough = flatEnough(a, b);
     const bool flatA = a.flatness() <= enough, flatB = b.flatness() <= enough;
-    if (flatA && flatB) return false;
-    if (shareStart != shareEnd) {
-        bool cut = false;
-        if (cutAlongTangent(i, j, shared, cut)) return cut;
-    }
-    const bool halveA = !flatA && (flatB || a.chordLength >= 0.5 * b.chordLength);
-    const bool halveB = !flatB && (flatA || b.chordLength >= 0.5 * a.chordLength);
-    if (halveA) halve(i);
-    if (halveB) halve(j);
-    return true;
+    if (flatA && flatB) return {};
+    if (shareOne)
+        if (const auto tangent = cutAlongTangent(a, b, shared)) return *tangent;
+    Verdict verdict;
+    if (!flatA && (flatB || a.chordLength >= 0.5 * b.chordLength)) verdict.first = halve(a);
+    if (!flatB && (flatA || b.chordLength >= 0.5 * a.chordLength)) verdict.second = halve(b);
+    return verdict;
 }
 
-bool CurvePieces::cutAtCrossing(int i, int j) {
-    const Piece &a = all[i], &b = all[j];
-    if (!(a.chordLength > 0 && b.chordLength > 0)) return false;
+std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Piece& a, const Piece& b) {
+    if (!(a.chordLength > 0 && b.chordLength > 0)) return std::nullopt;
     const auto endsOfB = oppositeEnds(a, b), endsOfA = oppositeEnds(b, a);
-    if (!endsOfA || !endsOfB) return false;
+    if (!endsOfA || !endsOfB) return std::nullopt;
     double t = endsOfA->first / (endsOfA->first - endsOfA->second);
     double u = endsOfB->first / (endsOfB->first - endsOfB->second);
     if (!meet(a.segment, b.segment, t, u, tolerance) || !(t >= 0 && t <= 1 && u >= 0 && u <= 1))
-        return false;
+        return std::nullopt;
 
     const Point place = a.segment.at(t);
     int vertex = -1;
@@ -235,131 +289,90 @@ bool CurvePieces::cutAtCrossing(int i, int j) {
         };
         vertex = vertices.addCrossing(place, line(a), line(b));
     }
-    cuts.push_back({i, t, vertex});
-    cuts.push_back({j, u, vertex});
-    return true;
+    Verdict verdict{.isFinal = meetAtMostOnce(a.segment, b.segment)};
+    if (vertex != a.start && vertex != a.end) verdict.first = {t, vertex};
+    if (vertex != b.start && vertex != b.end) verdict.second = {u, vertex};
+    return verdict;
 }
 
 CurvePieces::Departure CurvePieces::departure(const Piece& piece, int vertex) const {
-    Departure result{.backwards = piece.start != vertex};
+    Departure result{.origin = vertices.point(vertex), .backwards = piece.start != vertex};
     for (int k = 0; k < 3; k++)
-        result.points[k] =
-            piece.segment.points[result.backwards ? 2 - k : k + 1] - vertices.point(vertex);
+        result.points[k] = piece.segment.points[result.backwards ? 2 - k : k + 1] - result.origin;
     return result;
-}
-
-// Whether a line through the common vertex has one piece on either side.
-bool CurvePieces::partAt(int vertex, const Piece& a, const Piece& b) const {
-    const Departure fromA = departure(a, vertex), fromB = departure(b, vertex);
-    if (!(a.chordLength > 0 && b.chordLength > 0)) return false;
-    Point across = fromB.points[2] * (1 / b.chordLength) - fromA.points[2] * (1 / a.chordLength);
-    const double opening = norm(across);
-    if (opening < 1e-13) return false;
-    for (int k = 0; k < 3; k++) {
-        const double sideA = dot(fromA.points[k], across), sideB = dot(fromB.points[k], across);
-        if (sideA > 0 || sideB < 0 || (k == 2 && (sideA == 0 || sideB == 0))) return false;
-    }
-    return true;
 }
 
 // Two pieces that leave their vertex in one direction are cut at the same distance along it, until
 // one lies clearly beside the other. Halved independently, their chords would cross where the
-// curves don't. Returns false when they leave in different directions; `cut` tells whether there
-// was anything to cut.
-bool CurvePieces::cutAlongTangent(int i, int j, int vertex, bool& cut) {
-    const Departure a = departure(all[i], vertex), b = departure(all[j], vertex);
+// curves don't. Nothing when they leave in different directions.
+std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Piece& first,
+                                                                 const Piece& second, int vertex) {
+    const Departure a = departure(first, vertex), b = departure(second, vertex);
     const double lengthA = norm(a.points[2]), lengthB = norm(b.points[2]);
     const Point tangentA = a.points[norm(a.points[0]) > 1e-6 * lengthA ? 0 : 1];
     const Point tangentB = b.points[norm(b.points[0]) > 1e-6 * lengthB ? 0 : 1];
     const double sizeA = norm(tangentA), sizeB = norm(tangentB);
-    if (!(lengthA > 0 && lengthB > 0 && sizeA > 0 && sizeB > 0)) return false;
+    if (!(lengthA > 0 && lengthB > 0 && sizeA > 0 && sizeB > 0)) return std::nullopt;
     if (!(dot(tangentA, tangentB) > 0 &&
           std::abs(cross(tangentA, tangentB)) < 1e-6 * sizeA * sizeB &&
           dot(a.points[2], tangentA) > 0.9 * lengthA * sizeA &&
           dot(b.points[2], tangentB) > 0.9 * lengthB * sizeB))
-        return false;
+        return std::nullopt;
 
     const Point direction = unit(unit(tangentA) + unit(tangentB)),
                 normal{-direction.y, direction.x};
     const double reachA = dot(a.points[2], direction), reachB = dot(b.points[2], direction);
+    Verdict verdict;
     if (std::abs(reachA - reachB) <= 1e-7 * reachA) {
         const double gap = dot(b.points[2] - a.points[2], normal);
+        const bool trustCones = refinements <= 2;
         if (trustCones && std::abs(gap) > 16 * tolerance &&
             partAsCones(a.points, b.points, direction, normal, gap > 0 ? 1 : -1))
-            return true;
-        cut = cutAtDistance(i, a, vertex, direction, reachA / 2);
-        cut |= cutAtDistance(j, b, vertex, direction, reachA / 2);
+            return verdict;
+        verdict.first = cutAtDistance(first, a, direction, reachA / 2);
+        verdict.second = cutAtDistance(second, b, direction, reachA / 2);
+    } else if (reachA > reachB) {
+        verdict.first = cutAtDistance(first, a, direction, reachB);
     } else {
-        cut = reachA > reachB ? cutAtDistance(i, a, vertex, direction, reachB)
-                              : cutAtDistance(j, b, vertex, direction, reachA);
+        verdict.second = cutAtDistance(second, b, direction, reachA);
     }
-    return true;
+    return verdict;
 }
 
-bool CurvePieces::cutAtDistance(int index, const Departure& from, int vertex, Point direction,
-                                double distance) {
-    const Piece& piece = all[index];
-    const Point origin = vertices.point(vertex);
+std::optional<CurvePieces::PieceCut> CurvePieces::cutAtDistance(const Piece& piece,
+                                                                const Departure& from,
+                                                                Point direction, double distance) {
     double near = 0, far = 1;  // as seen from the vertex
     const auto parameter = [&](double t) { return from.backwards ? 1 - t : t; };
     for (int round = 0; round < 50; round++) {
         const double middle = (near + far) / 2;
-        const Point place = piece.segment.at(parameter(middle)) - origin;
+        const Point place = piece.segment.at(parameter(middle)) - from.origin;
         (dot(place, direction) < distance ? near : far) = middle;
     }
     const double t = parameter((near + far) / 2);
-    const int cutVertex = vertices.add(piece.segment.at(t));
-    if (cutVertex == piece.start || cutVertex == piece.end || !(t > 0 && t < 1)) return false;
-    cuts.push_back({index, t, cutVertex});
-    return true;
+    const int vertex = vertices.add(piece.segment.at(t));
+    if (vertex == piece.start || vertex == piece.end || !(t > 0 && t < 1)) return std::nullopt;
+    return PieceCut{t, vertex};
 }
 
-void CurvePieces::halve(int index) {
-    const Piece& piece = all[index];
+std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Piece& piece) {
     const int vertex = vertices.add(piece.segment.at(0.5));
-    if (vertex != piece.start && vertex != piece.end) cuts.push_back({index, 0.5, vertex});
-}
-
-void CurvePieces::applyCuts() {
-    work.spend(long(cuts.size()));
-    std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) {
-        return std::tie(a.piece, a.t, a.vertex) < std::tie(b.piece, b.t, b.vertex);
-    });
-    for (std::size_t first = 0, last; first < cuts.size(); first = last) {
-        const int index = cuts[first].piece;
-        const Piece parent = all[index];
-        const int firstChild = int(all.size());
-        const auto parameter = [&](double t) {
-            return t == 1 ? parent.to : parent.from + (parent.to - parent.from) * t;
-        };
-        double t = 0;
-        int vertex = parent.start;
-        const auto addPart = [&](double to, int end) {
-            all.push_back(makePiece(parent.segment.part(t, to), parent.arc, parameter(t),
-                                    parameter(to), vertex, end));
-            t = to;
-            vertex = end;
-        };
-        for (last = first; last < cuts.size() && cuts[last].piece == index; last++) {
-            const Cut& cut = cuts[last];
-            if (cut.t > t && cut.vertex != vertex && cut.vertex != parent.end)
-                addPart(cut.t, cut.vertex);
-        }
-        if (t == 0) continue;
-        addPart(1, parent.end);
-        all[index].firstChild = firstChild;
-        all[index].childCount = int(all.size()) - firstChild;
-    }
-    cuts.clear();
+    if (vertex == piece.start || vertex == piece.end) return std::nullopt;
+    return PieceCut{0.5, vertex};
 }
 
 void CurvePieces::refine(const std::vector<std::pair<int, int>>& pairs) {
-    if (++refinements > 2) trustCones = false;
-    for (const auto& [i, j] : pairs)
-        for (const int index : {i, j})
-            if (!all[index].segment.isLine) halve(index);
-    applyCuts();
-    separate(partsOf(pairs));
+    refinements++;
+    for (const auto& [i, j] : pairs) {
+        const Piece &a = all[i], &b = all[j];
+        Verdict halves;
+        if (!a.segment.isLine) halves.first = halve(a);
+        if (!b.segment.isLine) halves.second = halve(b);
+        keep(a, halves.first);
+        keep(b, halves.second);
+        separateParts(a, b, halves, 0);
+    }
+    makePieces();
 }
 
 }  // namespace zerafin::region

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/path/region/BoxPairs.h"
@@ -11,8 +13,7 @@ namespace zerafin::region {
 // halving: finer makes nearly equal curves slow, coarser costs accuracy.
 inline constexpr double relativeFlatness = 0x1p-22;
 
-// A part of an arc that rises or falls, and runs left or right, throughout. Its curve stays in the
-// band around its chord.
+// A part of an arc between two vertices that rises or falls, and runs left or right, throughout.
 struct Piece {
     Segment segment;
     int arc;
@@ -20,16 +21,13 @@ struct Piece {
     int start, end;   // vertices
     Box box;
     double chordLength;
-    double bandLow, bandHigh;  // the band's edges, as distances to the left of the chord
-    int firstChild = -1;       // the pieces it was cut into
-    int childCount = 0;
+    double bandLow, bandHigh;  // the curve stays between these distances to the left of its chord
 
-    bool isWhole() const { return childCount == 0; }
     double flatness() const { return std::max(-bandLow, bandHigh); }
 };
 
-// Cuts arcs where they cross, so that afterwards whole pieces meet in vertices only, or are so flat
-// that their chords can stand for them.
+// Cuts arcs where they cross, so that afterwards pieces meet in vertices only, or are so flat that
+// their chords can stand for them.
 class CurvePieces {
   public:
     CurvePieces(const std::vector<Arc>&, VertexGrid&, double tolerance, WorkLimit&);
@@ -37,45 +35,56 @@ class CurvePieces {
     const std::vector<Piece>& pieces() const { return all; }
     // Whether chords may stand for two pieces, as far as they concern each other.
     bool areFlat(const Piece&, const Piece&) const;
-    // Halves pairs of pieces whose chords meet although the curves may not, and separates them
-    // anew.
+    // Cuts pairs of pieces further whose chords meet although the curves may not.
     void refine(const std::vector<std::pair<int, int>>& pairs);
 
   private:
     struct Cut {
-        int piece;
+        int arc;
         double t;
         int vertex;
     };
-    // The control points of a piece after a common vertex, seen from there.
+    // A cut of one piece, at a parameter of its own.
+    struct PieceCut {
+        double t;
+        int vertex;
+    };
+    struct Verdict {
+        std::optional<PieceCut> first, second;
+        bool isFinal = false;  // the parts need no more looking at
+    };
+    // The control points of a piece after one of its ends, as seen from there.
     struct Departure {
-        bool backwards;  // the vertex is the piece's end
+        Point origin;
+        bool backwards;  // from the piece's end
         Point points[3];
     };
 
-    void addArc(int arc);
+    void cutAtExtrema();
+    void makePieces();
+    void sortCuts();
     Piece makePiece(const Segment&, int arc, double from, double to, int start, int end) const;
     double flatEnough(const Piece&, const Piece&) const;
-    void separate(std::vector<std::pair<int, int>> pairs);
-    bool examine(int i, int j);  // whether the pair needs another look after the cuts it asked for
-    bool cutAtCrossing(int i, int j);
-    bool cutAlongTangent(int i, int j, int vertex, bool& cut);
-    bool cutAtDistance(int piece, const Departure&, int vertex, Point direction, double distance);
-    void halve(int piece);
-    std::vector<std::pair<int, int>> partsOf(const std::vector<std::pair<int, int>>&) const;
-    void applyCuts();
+    void separate(const Piece&, const Piece&, int depth);
+    void keep(const Piece&, const std::optional<PieceCut>&);
+    void separateParts(const Piece&, const Piece&, const Verdict&, int depth);
+    Verdict examine(const Piece&, const Piece&);
+    std::optional<Verdict> cutAtCrossing(const Piece&, const Piece&);
+    std::optional<Verdict> cutAlongTangent(const Piece&, const Piece&, int vertex);
+    std::optional<PieceCut> cutAtDistance(const Piece&, const Departure&, Point direction,
+                                          double distance);
+    std::optional<PieceCut> halve(const Piece&);
     Departure departure(const Piece&, int vertex) const;
-    bool partAt(int vertex, const Piece&, const Piece&) const;
 
     const std::vector<Arc>& arcs;
     VertexGrid& vertices;
     double tolerance;
     WorkLimit& work;
-    std::vector<double> extents;  // of the arcs
-    std::vector<Piece> all;
+    std::vector<double> extents;  // of the arcs: the longer sides of their boxes
     std::vector<Cut> cuts;
+    std::size_t sortingSize = 100'000;  // of `cuts`, when duplicates are to be taken out
+    std::vector<Piece> all;
     int refinements = 0;
-    bool trustCones = true;
 };
 
 }  // namespace zerafin::region

@@ -35,6 +35,7 @@ class Builder {
                 isSplitting = true;
             }
         }
+        work.spend(40 * long(graph.edges.size()));
         return std::move(graph);
     }
 
@@ -59,7 +60,6 @@ class Builder {
         graph.traces.clear();
         for (int i = 0; i < int(pieces.pieces().size()); i++) {
             const Piece& piece = pieces.pieces()[i];
-            if (!piece.isWhole()) continue;
             graph.traces.push_back({piece.arc, piece.from, piece.to, -1});
             addEdge(
                 {piece.start, piece.end, arcs[piece.arc].weight, i, int(graph.traces.size()) - 1});
@@ -109,6 +109,7 @@ class Builder {
         splits.clear();
         std::vector<Box> boxes;
         boxes.reserve(graph.edges.size());
+        work.spend(10 * long(graph.edges.size()));
         for (const Edge& edge : graph.edges) {
             const GridPoint a = graph.points[edge.start], b = graph.points[edge.end];
             boxes.push_back({double(a.x) - 1, double(std::min(a.y, b.y)) - 1, double(b.x) + 1,

@@ -19,9 +19,16 @@ class RegionOperation {
 
     void addOperand(const Operand& path, int operand) {
         isNormalized[operand] = path.isNormalized;
-        forEachContour(path.elements, true, [&](std::span<const Segment> segments, bool) {
-            addContour(segments, operand);
-        });
+        const bool isLimited = operand == 1 && operation != Operation::unite;
+        const Rect limit = isLimited ? boxOf(contours) : Rect::null();
+        for (auto rest = path.elements; !rest.empty();) {
+            const auto contour = firstContour(rest);
+            rest = rest.subspan(contour.size());
+            if (isLimited && !touches(contour, limit)) continue;
+            forEachContour(contour, true, [&](std::span<const Segment> sides, bool) {
+                addContour(sides, operand);
+            });
+        }
     }
 
     void addContour(std::span<const Segment> segments, int operand) {
@@ -31,7 +38,7 @@ class RegionOperation {
             box = box.united(segment.controlPointBox());
         }
         if (box.width == 0 || box.height == 0) return;  // no area
-        const double tolerance = std::ldexp(std::max(box.width, box.height), -36);
+        const double tolerance = relativeTolerance * std::max(box.width, box.height);
         std::vector<Segment> sides;
         sides.reserve(segments.size());
         for (const Segment& segment : segments) {
@@ -45,7 +52,10 @@ class RegionOperation {
     std::vector<PathElement> run() {
         if (contours.empty() || !isFinite) return {};
         isClockwise = runsClockwise(contours);
-        for (std::vector<Contour>& group : groups()) settle(std::move(group));
+        std::size_t segmentCount = 0;
+        for (const Contour& contour : contours) segmentCount += contour.segments.size();
+        WorkLimit work(segmentCount);
+        for (std::vector<Contour>& group : groups()) settle(std::move(group), work);
         return elements();
     }
 
@@ -58,7 +68,7 @@ class RegionOperation {
             const double farthest = std::max({std::abs(box.minX()), std::abs(box.maxX()),
                                               std::abs(box.minY()), std::abs(box.maxY())});
             const double margin =
-                std::ldexp(std::max(box.width, box.height), -34) + std::ldexp(farthest, -48);
+                4 * relativeTolerance * std::max(box.width, box.height) + std::ldexp(farthest, -48);
             boxes.push_back({box.minX() - margin, box.minY() - margin, box.maxX() + margin,
                              box.maxY() + margin});
         }
@@ -85,7 +95,7 @@ class RegionOperation {
         return result;
     }
 
-    void settle(std::vector<Contour> group) {
+    void settle(std::vector<Contour> group, WorkLimit& work) {
         Selection selection{operation, rule};
         if (operation == Operation::intersect || operation == Operation::subtract)
             group = reduced(std::move(group), selection);
@@ -113,6 +123,21 @@ class RegionOperation {
                        std::pair(-b.operand, b.box.width * b.box.height);
             });
         return largest.doubledArea() < 0;
+    }
+
+    bool touches(std::span<const PathElement> contour, const Rect& box) {
+        double left = INFINITY, right = -INFINITY, low = INFINITY, high = -INFINITY;
+        for (const PathElement& element : contour) {
+            for (int i = 0; i < element.pointCount(); i++) {
+                const Point p = element.points[i];
+                isFinite &= p.isFinite();
+                left = std::min(left, p.x);
+                right = std::max(right, p.x);
+                low = std::min(low, p.y);
+                high = std::max(high, p.y);
+            }
+        }
+        return left <= box.maxX() && right >= box.minX() && low <= box.maxY() && high >= box.minY();
     }
 
     static Rect boxOf(std::span<const Contour> contours) {
@@ -180,7 +205,6 @@ class RegionOperation {
     bool isClockwise = false;  // the way of the result's outer contours
     std::vector<Contour> contours;
     std::vector<SelectedContour> outline;
-    WorkLimit work{20'000'000};
 };
 
 }  // namespace

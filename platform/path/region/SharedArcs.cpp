@@ -22,11 +22,19 @@ Box grown(const Segment& segment, double margin) {
             box.y + box.height + margin};
 }
 
+// Whether a curve advances along its chord all the time, so that it can't come back to its ends.
+bool goesForward(const Segment& segment) {
+    const Point chord = segment.end() - segment.start();
+    for (int k = 1; k < 4; k++)
+        if (!(dot(segment.points[k] - segment.points[k - 1], chord) > 0)) return false;
+    return true;
+}
+
 // Finds the parameters at which a cubic passes a point; a looped one may do so twice.
 class PassFinder {
   public:
-    PassFinder(const Segment& curve, Point point, double tolerance)
-        : curve(curve), point(point), tolerance(tolerance) {
+    PassFinder(const Segment& curve, Point point, double tolerance, WorkLimit& work)
+        : curve(curve), point(point), tolerance(tolerance), work(work) {
         search(curve, 0, 1);
     }
 
@@ -61,6 +69,7 @@ class PassFinder {
     }
 
     void approach(double from, double to) {
+        work.spend(4);
         double t = (from + to) / 2;
         for (int round = 0; round < 12; round++) {
             const Point away = curve.at(t) - point, tangent = curve.derivative(t);
@@ -84,20 +93,22 @@ class PassFinder {
     const Segment& curve;
     Point point;
     double tolerance;
+    WorkLimit& work;
 };
 
 class Cutter {
   public:
-    Cutter(const std::vector<Source>& sources, const VertexGrid& vertices, double tolerance)
-        : sources(sources), vertices(vertices), tolerance(tolerance) {}
+    Cutter(const std::vector<Source>& sources, const VertexGrid& vertices, double tolerance,
+           WorkLimit& work)
+        : sources(sources), vertices(vertices), tolerance(tolerance), work(work) {}
 
-    std::vector<Cut> findCuts(WorkLimit& work) {
+    std::vector<Cut> findCuts() {
         std::vector<Box> boxes;
         boxes.reserve(sources.size());
         for (const Source& source : sources) boxes.push_back(grown(source.segment, tolerance));
         // Every vertex is the start of some source.
         forEachOverlap(boxes, [&](int i, int j) {
-            work.spend(1);
+            work.spend(2);
             cutAt(i, sources[j].start);
             cutAt(j, sources[i].start);
         });
@@ -126,7 +137,8 @@ class Cutter {
                 cuts.push_back({index, along / squared, vertex});
             return;
         }
-        const PassFinder passes(segment, point, 2 * tolerance);
+        if ((vertex == source.start || vertex == source.end) && goesForward(segment)) return;
+        const PassFinder passes(segment, point, 2 * tolerance, work);
         for (int i = 0; i < passes.count; i++) {
             const double t = passes.parameters[i];
             const Point place = segment.at(t);
@@ -141,6 +153,7 @@ class Cutter {
     const std::vector<Source>& sources;
     const VertexGrid& vertices;
     double tolerance;
+    WorkLimit& work;
     std::vector<Cut> cuts;
 };
 
@@ -191,7 +204,7 @@ void mergeEqualParts(const std::vector<Arc>& parts, double tolerance, SharedArcs
 
 SharedArcs findSharedArcs(const std::vector<Source>& sources, const VertexGrid& vertices,
                           double tolerance, WorkLimit& work) {
-    const std::vector<Cut> cuts = Cutter(sources, vertices, tolerance).findCuts(work);
+    const std::vector<Cut> cuts = Cutter(sources, vertices, tolerance, work).findCuts();
 
     std::vector<Arc> parts;
     SharedArcs result;

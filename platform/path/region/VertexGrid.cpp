@@ -14,7 +14,7 @@ Frame::Frame(const Rect& box) : origin(box.origin()) {
     // The extent decides, unless the shapes lie so far out that their own coordinates are coarser.
     const double farthest = std::max(
         {std::abs(box.minX()), std::abs(box.minY()), std::abs(box.maxX()), std::abs(box.maxY())});
-    tolerance = std::max(std::ldexp(1, -36), std::ldexp(farthest * scale, -49));
+    tolerance = std::max(relativeTolerance, std::ldexp(farthest * scale, -49));
 }
 
 VertexGrid::VertexGrid(const Frame& frame) : frame(frame), buckets(64, -1) {}

@@ -3,14 +3,9 @@
 #include <utility>
 #include <vector>
 
-#include "platform/base/Geometry.h"
+#include "platform/path/region/Contour.h"
 
 namespace zerafin::region {
-
-// The length of a short way: without the care that `length` takes of numbers near the limits.
-inline double norm(Point a) {
-    return std::sqrt(dot(a, a));
-}
 
 // The square that one operation works in: its shapes moved and scaled, by a power of two, into the
 // unit square, so that every tolerance is a constant and neither far places nor huge sizes cost

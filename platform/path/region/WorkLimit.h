@@ -4,10 +4,12 @@
 
 namespace zerafin::region {
 
-// Ends an operation on tangled shapes before it takes unreasonably long.
+// Ends an operation on tangled shapes before it takes unreasonably long. A step is about 50
+// nanoseconds: what it takes to compare two boxes and what they hold.
 class WorkLimit {
   public:
-    explicit WorkLimit(long steps) : left(steps) {}
+    // About two seconds for any shape. Large ones may take longer in proportion.
+    explicit WorkLimit(std::size_t segmentCount) : left(40'000'000 + 500 * long(segmentCount)) {}
 
     void spend(long steps) {
         if ((left -= steps) < 0) throw PathTooComplex();

@@ -4,7 +4,7 @@ namespace zerafin {
 
 ArcLength::ArcLength(const Segment& segment) : segment(segment), stretches{{0, 0}} {
     if (segment.isLine)
-        stretches.push_back({1, length(segment.end() - segment.start())});
+        stretches.push_back({1, norm(segment.end() - segment.start())});
     else
         add(0, 1, measure(0, 1), 0);
 }
@@ -20,8 +20,8 @@ double ArcLength::measure(double from, double to) const {
     const double middle = (from + to) / 2, half = (to - from) / 2;
     double sum = 0;
     for (const auto& [place, weight] : rule)
-        sum += weight * (length(segment.derivative(middle - half * place)) +
-                         length(segment.derivative(middle + half * place)));
+        sum += weight * (norm(segment.derivative(middle - half * place)) +
+                         norm(segment.derivative(middle + half * place)));
     return sum * half;
 }
 
@@ -51,7 +51,7 @@ double ArcLength::parameterAt(double distance) const {
         const double excess = measure(start.to, t) - wanted;
         if (std::abs(excess) <= 1e-12 * total()) break;
         (excess > 0 ? high : low) = t;
-        const double next = t - excess / length(segment.derivative(t));
+        const double next = t - excess / norm(segment.derivative(t));
         t = next > low && next < high ? next : (low + high) / 2;
     }
     return t;

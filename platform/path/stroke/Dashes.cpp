@@ -33,7 +33,7 @@ Segment speck(const Segment& segment, double t) {
     const Point place = segment.at(t);
     Point direction = segment.derivative(t);
     if (direction == Point{}) direction = segment.end() - segment.start();
-    const double size = length(direction),
+    const double size = norm(direction),
                  far = std::max({std::abs(place.x), std::abs(place.y), size});
     return Segment::line(place,
                          size > 0 ? place + direction * (std::ldexp(far, -38) / size) : place);

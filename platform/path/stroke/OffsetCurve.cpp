@@ -3,12 +3,12 @@
 namespace zerafin {
 
 Point startTangent(const Segment& segment) {
-    const double size = length(segment.points[1] - segment.points[0]) +
-                        length(segment.points[2] - segment.points[0]) +
-                        length(segment.points[3] - segment.points[0]);
+    const double size = norm(segment.points[1] - segment.points[0]) +
+                        norm(segment.points[2] - segment.points[0]) +
+                        norm(segment.points[3] - segment.points[0]);
     for (int k = 1; k < 4; k++) {
         const Point direction = segment.points[k] - segment.points[0];
-        if (length(direction) > 1e-9 * size) return unit(direction);
+        if (norm(direction) > 1e-9 * size) return unit(direction);
     }
     return {};
 }
@@ -19,7 +19,7 @@ Point endTangent(const Segment& segment) {
 
 double curvature(const Segment& segment, double t) {
     const Point velocity = segment.derivative(t);
-    const double speed = length(velocity);
+    const double speed = norm(velocity);
     return speed > 0 ? cross(velocity, segment.secondDerivative(t)) / (speed * speed * speed) : 0;
 }
 
@@ -33,8 +33,8 @@ std::optional<Segment> offsetCurve(const Segment& curve, double distance, Point 
 
     // The handles have the true offset's speed, or better, the lengths that lead through its
     // middle.
-    double first = length(curve.derivative(0)) * (1 - curvature(curve, 0) * distance) / 3;
-    double last = length(curve.derivative(1)) * (1 - curvature(curve, 1) * distance) / 3;
+    double first = norm(curve.derivative(0)) * (1 - curvature(curve, 0) * distance) / 3;
+    double last = norm(curve.derivative(1)) * (1 - curvature(curve, 1) * distance) / 3;
     const double turn = cross(startTangent, endTangent);
     if (std::abs(turn) > 1e-2) {
         const Point bulge = (beside(0.5) - (start + end) * 0.5) * (8.0 / 3);
@@ -59,7 +59,7 @@ std::optional<Segment> offsetCurve(const Segment& curve, double distance, Point 
             t = std::clamp(t - dot(offset.at(t) - place, velocity) / dot(velocity, velocity), 0.0,
                            1.0);
         }
-        if (!(length(offset.at(t) - place) <= tolerance)) return std::nullopt;
+        if (!(norm(offset.at(t) - place) <= tolerance)) return std::nullopt;
     }
     return offset;
 }

@@ -8,7 +8,7 @@ namespace zerafin {
 
 // The unit vector along a direction, or (0, 0) when there is none.
 inline Point unit(Point direction) {
-    const double size = length(direction);
+    const double size = norm(direction);
     return size > 0 ? direction * (1 / size) : Point{};
 }
 inline Point turnedLeft(Point p) {

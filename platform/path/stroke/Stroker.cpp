@@ -17,7 +17,7 @@ Segment asLine(const Segment& segment) {
     const Point(&p)[4] = segment.points;
     for (int k = 1; k < 4; k++)
         if (dot(p[k] - p[k - 1], chord) < 0) return segment;
-    return segment.straightened(length(chord) * 1e-12);
+    return segment.straightened(norm(chord) * 1e-12);
 }
 
 }  // namespace
@@ -87,9 +87,9 @@ std::optional<double> Stroker::tightnessChange(const Segment& curve) const {
 }
 
 void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangent, int depth) {
-    const double size = length(curve.points[1] - curve.points[0]) +
-                        length(curve.points[2] - curve.points[1]) +
-                        length(curve.points[3] - curve.points[2]);
+    const double size = norm(curve.points[1] - curve.points[0]) +
+                        norm(curve.points[2] - curve.points[1]) +
+                        norm(curve.points[3] - curve.points[2]);
     if (size <= tolerance) {
         // A cusp: the pen turns on the spot.
         const Point aside = turnedLeft(startTangent) * radius;
@@ -101,7 +101,7 @@ void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangen
     const bool maySplit = depth < 30;
     const auto split = [&](double t) {
         Point tangent = curve.derivative(t);
-        while (length(tangent) < 1e-9 * size && t < 0.9999) tangent = curve.derivative(t += 1e-4);
+        while (norm(tangent) < 1e-9 * size && t < 0.9999) tangent = curve.derivative(t += 1e-4);
         tangent = unit(tangent);
         addCurve(curve.part(0, t), startTangent, tangent, depth + 1);
         addCurve(curve.part(t, 1), tangent, endTangent, depth + 1);
