@@ -9,7 +9,7 @@ namespace zerafin::region {
 class WorkLimit {
   public:
     // About two seconds for any shape. Large ones may take longer in proportion.
-    explicit WorkLimit(std::size_t segmentCount) : left(40'000'000 + 500 * long(segmentCount)) {}
+    explicit WorkLimit(std::size_t segmentCount) : left(40'000'000 + 2000 * long(segmentCount)) {}
 
     void spend(long steps) {
         if ((left -= steps) < 0) throw PathTooComplex();

@@ -20,6 +20,20 @@ Segment asLine(const Segment& segment) {
     return segment.straightened(norm(chord) * 1e-12);
 }
 
+std::vector<Segment> arc(Point center, Point from, double angle) {
+    const int count = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-9)));
+    const double step = angle / count, handle = 4.0 / 3 * std::tan(step / 4);
+    const AffineTransform turn = AffineTransform::rotation(step);
+    std::vector<Segment> result;
+    for (int i = 0; i < count; i++) {
+        const Point to = turn.apply(from);
+        result.push_back(Segment::cubic(center + from, center + from + turnedLeft(from) * handle,
+                                        center + to - turnedLeft(to) * handle, center + to));
+        from = to;
+    }
+    return result;
+}
+
 }  // namespace
 
 Stroker::Stroker(const StrokeOptions& options)
@@ -34,20 +48,23 @@ void Stroker::add(std::span<const Segment> contour, bool isClosed) {
     if (sides.empty()) return addDot(contour[0].start());
 
     for (std::size_t i = 0; i < sides.size(); i++) {
-        const Segment& side = sides[i];
-        const Point arrival = endTangent(side);
-        if (side.isLine)
-            addLine(side.start(), side.end());
+        if (i > 0) addCorner(sides[i - 1], sides[i]);
+        if (sides[i].isLine)
+            addLine(sides[i].start(), sides[i].end());
         else
-            addCurve(side, startTangent(side), arrival, 0);
-        if (i + 1 < sides.size() || isClosed)
-            addJoin(side.end(), arrival, startTangent(sides[i + 1 < sides.size() ? i + 1 : 0]),
-                    options.join);
+            addCurve(sides[i], startTangent(sides[i]), endTangent(sides[i]), 0);
     }
-    if (!isClosed) {
+    finishRibbon();
+    if (isClosed) {
+        addCorner(sides.back(), sides.front());
+    } else {
         addCap(sides.front().start(), -startTangent(sides.front()));
         addCap(sides.back().end(), endTangent(sides.back()));
     }
+}
+
+void Stroker::finishRibbon() {
+    if (!ribbon.isEmpty()) addPiece(ribbon.takeOutline());
 }
 
 void Stroker::addDot(Point p) {
@@ -60,8 +77,9 @@ void Stroker::addDot(Point p) {
 }
 
 void Stroker::addLine(Point from, Point to) {
-    const Point aside = turnedLeft(unit(to - from)) * radius;
-    addPolygon({from - aside, to - aside, to + aside, from + aside});
+    const Point direction = unit(to - from), aside = turnedLeft(direction) * radius;
+    addBand(Segment::line(from + aside, to + aside), Segment::line(from - aside, to - aside),
+            direction, direction);
 }
 
 // The parameter where the curve begins or ceases to turn tighter than the pen's radius.
@@ -92,10 +110,13 @@ void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangen
                         norm(curve.points[3] - curve.points[2]);
     if (size <= tolerance) {
         // A cusp: the pen turns on the spot.
+        finishRibbon();
         const Point aside = turnedLeft(startTangent) * radius;
         addPolygon({curve.start() - aside, curve.end() - aside, curve.end() + aside,
                     curve.start() + aside});
-        return addJoin(curve.end(), startTangent, endTangent, LineJoin::round);
+        if (const auto turn = cornerAt(curve.end(), startTangent, endTangent, LineJoin::round))
+            addWedge(curve.end(), *turn);
+        return;
     }
 
     const bool maySplit = depth < 30;
@@ -120,47 +141,71 @@ void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangen
     const auto outer = offsetCurve(curve, side, startTangent, endTangent, tolerance);
     const auto inner = offsetCurve(curve, -side, startTangent, endTangent, tolerance);
     if (maySplit && !(outer && inner)) return split(0.5);
-    if (outer && inner && isTight)
-        addTightCurve(curve, *outer, *inner);
-    else if (outer && inner)
-        addBand(*outer, *inner);
-    else
-        addLine(curve.start(), curve.end());
+    if (!outer || !inner) return addLine(curve.start(), curve.end());
+    if (isTight) return addTightCurve(curve, *outer, *inner);
+    addBand(side > 0 ? *outer : *inner, side > 0 ? *inner : *outer, startTangent, endTangent);
 }
 
-// All between two edges that run alongside.
-void Stroker::addBand(const Segment& first, const Segment& second) {
-    addPiece({first, Segment::line(first.end(), second.end()), second.reversed(),
-              Segment::line(second.start(), first.start())});
+void Stroker::addBand(const Segment& left, const Segment& right, Point startDirection,
+                      Point endDirection) {
+    if (ribbon.extend(left, right, startDirection, endDirection)) return;
+    finishRibbon();
+    ribbon.extend(left, right, startDirection, endDirection);
 }
 
 void Stroker::addTightCurve(const Segment& curve, const Segment& outer, const Segment& inner) {
-    addBand(curve, outer);
-    // The pen's inner half turns about the point where its first and last position cross.
+    finishRibbon();
+    // The pen turns about the point where its first and its last position cross.
     const Point first = inner.start() - curve.start(), last = inner.end() - curve.end();
     const double turn = cross(first, last);
     const double share = turn != 0 ? cross(curve.end() - curve.start(), last) / turn : 0;
     const Point center = curve.start() + first * std::clamp(share, 0.0, 1.0);
-    for (const Segment& edge : {curve, inner})
+    for (const Segment& edge : {outer, inner})
         addPiece({edge, Segment::line(edge.end(), center), Segment::line(center, edge.start())});
 }
 
-void Stroker::addJoin(Point p, Point before, Point after, LineJoin join) {
+void Stroker::addCorner(const Segment& before, const Segment& after) {
+    const auto corner =
+        cornerAt(before.end(), endTangent(before), startTangent(after), options.join);
+    if (!corner) return;
+    if (after.isLine && ribbon.bend(*corner, norm(after.end() - after.start()))) return;
+    finishRibbon();
+    addWedge(before.end(), *corner);
+}
+
+// Nothing when the direction stays the same.
+std::optional<Corner> Stroker::cornerAt(Point p, Point before, Point after, LineJoin join) const {
     double sine = cross(before, after);
     const double cosine = dot(before, after);
     if (std::abs(sine) < 1e-9) {
-        if (cosine > 0) return;
+        if (cosine > 0) return std::nullopt;
         sine = 0;
     }
-    // The wedge on the outer side; the other one is covered already.
-    const double side = sine >= 0 ? -radius : radius;
+    const double side = sine >= 0 ? -radius : radius;  // the outer one
     const Point from = turnedLeft(before) * side, to = turnedLeft(after) * side;
-    const double angle = sine == 0 ? pi : std::atan2(sine, cosine);
-    if (join == LineJoin::round) return addPie(p, from, angle);
-    const double miter = 1 / std::cos(angle / 2);
-    if (join == LineJoin::miter && miter > 0 && miter <= options.miterLimit)
-        return addPolygon({p, p + from, p + (from + to) * (1 / (1 + cosine)), p + to});
-    addPolygon({p, p + from, p + to});
+    const double angle = sine == 0 ? pi : std::atan2(sine, cosine), miter = 1 / std::cos(angle / 2);
+    const Point toTip = (from + to) * (1 / (1 + cosine));
+    Corner corner{before, after, p + toTip, p - toTip, {}};
+    if (join == LineJoin::round)
+        corner.edge = arc(p, from, angle);
+    else if (join == LineJoin::bevel || !(miter > 0 && miter <= options.miterLimit))
+        corner.edge = {Segment::line(p + from, p + to)};
+    return corner;
+}
+
+// The gap that a corner leaves on its outer side; the inner one is covered already.
+void Stroker::addWedge(Point p, const Corner& corner) {
+    std::vector<Segment> piece = corner.edge;
+    if (piece.empty()) {
+        const double side = cross(corner.before, corner.after) > 0 ? -radius : radius;
+        const Point from = p + turnedLeft(corner.before) * side,
+                    to = p + turnedLeft(corner.after) * side;
+        piece = {Segment::line(from, corner.tip), Segment::line(corner.tip, to)};
+    }
+    const Point from = piece.front().start(), to = piece.back().end();
+    piece.push_back(Segment::line(to, p));
+    piece.push_back(Segment::line(p, from));
+    addPiece(std::move(piece));
 }
 
 void Stroker::addCap(Point p, Point outward) {
@@ -171,22 +216,11 @@ void Stroker::addCap(Point p, Point outward) {
 }
 
 void Stroker::addPie(Point center, Point from, double angle) {
-    const int count = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-9)));
-    const double step = angle / count, handle = 4.0 / 3 * std::tan(step / 4);
-    const AffineTransform turn = AffineTransform::rotation(step);
-    std::vector<Segment> piece;
-    Point arm = from;
-    for (int i = 0; i < count; i++) {
-        const Point next = turn.apply(arm);
-        piece.push_back(Segment::cubic(center + arm, center + arm + turnedLeft(arm) * handle,
-                                       center + next - turnedLeft(next) * handle, center + next));
-        arm = next;
-    }
+    std::vector<Segment> piece = arc(center, from, angle);
+    const Point end = piece.back().end();
     if (std::abs(angle) < 2 * pi) {
-        piece.push_back(Segment::line(center + arm, center));
+        piece.push_back(Segment::line(end, center));
         piece.push_back(Segment::line(center, center + from));
-    } else {
-        piece.back().points[3] = center + from;
     }
     addPiece(std::move(piece));
 }

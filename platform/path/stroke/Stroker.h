@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/path/Segment.h"
+#include "platform/path/stroke/Ribbon.h"
 
 namespace zerafin {
 
@@ -23,18 +23,23 @@ class Stroker {
     void addDot(Point);
     void addLine(Point from, Point to);
     void addCurve(const Segment&, Point startTangent, Point endTangent, int depth);
-    void addBand(const Segment& first, const Segment& second);
     void addTightCurve(const Segment&, const Segment& outer, const Segment& inner);
-    std::optional<double> tightnessChange(const Segment&) const;
-    void addJoin(Point, Point before, Point after, LineJoin);
+    void addBand(const Segment& left, const Segment& right, Point startDirection,
+                 Point endDirection);
+    void finishRibbon();
+    void addCorner(const Segment& before, const Segment& after);
+    void addWedge(Point, const Corner&);
     void addCap(Point, Point outward);
     void addPie(Point center, Point from, double angle);
     void addPolygon(std::initializer_list<Point>);
     void addPiece(std::vector<Segment>);
+    std::optional<Corner> cornerAt(Point, Point before, Point after, LineJoin) const;
+    std::optional<double> tightnessChange(const Segment&) const;
 
     StrokeOptions options;
     double radius;
     double tolerance;
+    Ribbon ribbon;
 };
 
 }  // namespace zerafin
