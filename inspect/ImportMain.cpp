@@ -1,6 +1,7 @@
 // zerafin-import: the modes of zerafin-inspect that import files, continued here with the same
 // words.
 
+#include "core/import/IllustratorImporter.h"
 #include "inspect/BatchCommand.h"
 #include "native/ProcessLimits.h"
 
@@ -22,7 +23,13 @@ ExitStatus runImportWorker(Arguments arguments) {
         arguments.size() == 5 && arguments[4] == std::string_view("--pad-artboards");
     if ((arguments.size() != 4 && !padArtboards) || arguments[2] != std::string_view("--result"))
         return wronglyUsed;
-    return failed;  // not built yet
+    try {
+        writeFileAtomically(arguments[3],
+                            IllustratorImporter::prepare(arguments[1], padArtboards).textForHost());
+        return finished;
+    } catch (const std::exception&) {
+        return failed;
+    }
 }
 
 ExitStatus run(Arguments arguments) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -9,6 +10,11 @@
 #include "platform/json/Coding.h"
 
 namespace zerafin {
+
+// Ends an import. The message is for the user.
+struct ImportFailure : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 struct IllustratorImportPage {
     int number = 0;  // from 1
@@ -33,9 +39,18 @@ struct IllustratorImportResult {
     std::optional<Data> preservedDocument;  // each page one object that looks like the source
     std::optional<std::string> failure;     // a sentence for the user
 
+    static constexpr std::size_t maximumBytes = 48 << 20;  // as JSON
+    static constexpr const char* withoutPreservedPages =
+        "Preserve PDF Pages is unavailable: annotations, payload limits or a visible difference in "
+        "the regenerated page failed the fallback check. The original is unchanged.";
+
     std::string summary() const;                      // for people who are about to import
     std::vector<std::string> importWarnings() const;  // the pages' issues for people
     bool hasOmissions() const;
+
+    // The JSON for the host. What is too much for it is left out, preserved pages first, and the
+    // result says so.
+    std::string textForHost() const;
 
     static constexpr auto fields() {
         using R = IllustratorImportResult;

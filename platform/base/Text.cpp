@@ -108,6 +108,17 @@ std::string_view trimmed(std::string_view text) {
     return text.substr(start, end - start);
 }
 
+std::vector<std::string_view> words(std::string_view text) {
+    constexpr std::string_view space = " \t\n\v\f\r";
+    std::vector<std::string_view> result;
+    while (true) {
+        text.remove_prefix(std::min(text.find_first_not_of(space), text.size()));
+        if (text.empty()) return result;
+        result.push_back(text.substr(0, text.find_first_of(space)));
+        text.remove_prefix(result.back().size());
+    }
+}
+
 bool containsControlCharacters(std::string_view text) {
     return removingControlCharacters(text).size() < text.size();
 }

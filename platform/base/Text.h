@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Questions about UTF-8 text. What a person counts as one character is a grapheme cluster.
 namespace zerafin {
@@ -18,6 +19,9 @@ std::size_t utf16Length(std::string_view);
 
 // Without white space and line breaks (the tabulator among them) at both ends.
 std::string_view trimmed(std::string_view);
+
+// The pieces between ASCII white space.
+std::vector<std::string_view> words(std::string_view);
 
 // General categories Cc and Cf.
 bool containsControlCharacters(std::string_view);

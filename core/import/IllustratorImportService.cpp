@@ -1,0 +1,21 @@
+#include "core/import/IllustratorImportService.h"
+
+#include "core/document/NativeDocumentFormat.h"
+#include "core/worker/IsolatedWorker.h"
+
+namespace zerafin::IllustratorImportService {
+
+IllustratorImportResult prepare(const std::filesystem::path& source, const Options& options,
+                                const Task& task) {
+    IsolatedWorkerOptions worker{.workerExecutable = options.workerExecutable,
+                                 .flag = "--import-worker",
+                                 .maximumResultBytes = IllustratorImportResult::maximumBytes,
+                                 .wallSeconds = options.wallSeconds};
+    if (options.padArtboards) worker.extraArguments = {"--pad-artboards"};
+    auto result = runIsolatedWorker<IllustratorImportResult>(source, worker, task);
+    for (const auto* document : {&result.editableDocument, &result.preservedDocument})
+        if (*document) NativeDocumentFormat::decodeFile((*document)->span());
+    return result;
+}
+
+}  // namespace zerafin::IllustratorImportService
