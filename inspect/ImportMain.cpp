@@ -1,6 +1,7 @@
 // zerafin-import: the modes of zerafin-inspect that import files, continued here with the same
 // words.
 
+#include "core/corpus/IllustratorCorpus.h"
 #include "core/import/IllustratorImporter.h"
 #include "inspect/BatchCommand.h"
 #include "native/ProcessLimits.h"
@@ -9,11 +10,19 @@ namespace zerafin {
 
 namespace {
 
+constexpr double assessmentWallSeconds = 30;
+
 // --corpus-worker FILE --result PATH
 ExitStatus runCorpusWorker(Arguments arguments) {
     zi_limit_import_worker();
     if (arguments.size() != 4 || arguments[2] != std::string_view("--result")) return wronglyUsed;
-    return failed;  // not built yet
+    try {
+        writeFileAtomically(arguments[3],
+                            json::write(IllustratorCorpusAssessment::prepare(arguments[1])));
+        return finished;
+    } catch (const std::exception&) {
+        return failed;
+    }
 }
 
 // --import-worker FILE --result PATH [--pad-artboards]
@@ -32,12 +41,32 @@ ExitStatus runImportWorker(Arguments arguments) {
     }
 }
 
+ExitStatus runAssessment(const BatchOptions& options) {
+    const CorpusReport report =
+        IllustratorCorpusService::assess(options.inputs, thisProgram, options.deduplicate, {},
+                                         assessmentWallSeconds, interruptibleTask());
+    try {
+        deliver(report, options.output, "corpus",
+                "Assessed " + std::to_string(report.files.size()) + " record(s); " +
+                    std::to_string(report.gaps.size()) + " suggested gap categories.");
+    } catch (const std::exception& error) {
+        printError("Could not write corpus reports (" + std::to_string(errorCode(error)) + ").");
+        return wronglyUsed;
+    }
+    return report.isIncomplete() ? incomplete : finished;
+}
+
 ExitStatus run(Arguments arguments) {
     const std::string_view mode = arguments.empty() ? "" : arguments[0];
     if (mode == "--corpus-worker") return runCorpusWorker(arguments);
     if (mode == "--import-worker") return runImportWorker(arguments);
-    printError("Import assessment is not available in this version.");
-    return failed;
+    try {
+        const auto options = BatchOptions::parse(arguments);
+        return options ? runAssessment(*options) : wronglyUsed;
+    } catch (const std::exception& error) {
+        printError(error.what());
+        return wronglyUsed;
+    }
 }
 
 }  // namespace
