@@ -57,7 +57,7 @@ class DocumentImport {
     void finishPreservedPage(std::optional<PreservedPDF>, Artboard, IllustratorImportPage&);
 
     const bool hasUnknownContent, padArtboards;
-    const DocumentCMYK cmyk;
+    const DocumentColors colors;
     PDFOptionalContent::Groups layers;
     PDFObject sharedPrivateDictionary;  // of pages that have none, if all others have the same
     std::unordered_map<PDFObject, GuidesOrError> knownGuides;
@@ -69,7 +69,7 @@ DocumentImport::DocumentImport(const PDFDocument& document, bool hasUnknownConte
                                bool padArtboards)
     : hasUnknownContent(hasUnknownContent),
       padArtboards(padArtboards),
-      cmyk(PDFImportColorSpace::outputIntentProfile(document)) {
+      colors(PDFImportColorSpace::outputIntentProfile(document)) {
     if (auto content = PDFOptionalContent::read(document.catalog()))
         layers = std::move(content->groups);
     std::unordered_set<PDFObject> dictionaries;
@@ -137,7 +137,7 @@ IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
         page.drawingTransform(page.cropBox(), {0, 0, size.width, size.height})
             .concatenating({1, 0, 0, -1, 0, size.height});
     const int number = static_cast<int>(page.number());
-    PDFImportScanner scanner(artboard, number, size, toArtboard, cmyk, layers);
+    PDFImportScanner scanner(artboard, number, size, toArtboard, colors, layers);
     addGuides(page, artboard, scanner);
     if (hasUnknownContent) {
         scanner.addIssue(

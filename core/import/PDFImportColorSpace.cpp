@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/color/ICCProfile.h"
+
 namespace zerafin {
 
 namespace {
@@ -50,13 +52,13 @@ std::optional<PDFImportColorSpace> parseLab(const PDFObject& dictionary) {
 }
 
 std::optional<PDFImportColorSpace> parseNamed(const std::string& name, const ContentStream& content,
-                                              const DocumentCMYK& cmyk, int depth) {
+                                              const DocumentColors& colors, int depth) {
     if (depth != 0)
-        if (auto device = PDFImportColorSpace::device(name, cmyk)) return device;
+        if (auto device = PDFImportColorSpace::device(name, colors)) return device;
     if (depth == maximumDepth) return std::nullopt;
     const PDFObject resource = content.resource("ColorSpace", lookupName(name));
-    if (resource.isNull()) return PDFImportColorSpace::device(name, cmyk);
-    return PDFImportColorSpace::parse(resource, content, cmyk, depth + 2);
+    if (resource.isNull()) return PDFImportColorSpace::device(name, colors);
+    return PDFImportColorSpace::parse(resource, content, colors, depth + 2);
 }
 
 }  // namespace
@@ -76,42 +78,47 @@ std::optional<std::vector<double>> pdfNumberArray(const PDFObject& dictionary, s
 
 std::optional<PDFImportColorSpace> PDFImportColorSpace::parse(const PDFObject& object,
                                                               const ContentStream& content,
-                                                              const DocumentCMYK& cmyk, int depth) {
+                                                              const DocumentColors& colors,
+                                                              int depth) {
     if (depth > maximumDepth) return std::nullopt;
-    if (const auto name = object.name()) return parseNamed(*name, content, cmyk, depth);
+    if (const auto name = object.name()) return parseNamed(*name, content, colors, depth);
     if (!object.isArray() || object.size() != 2) return std::nullopt;
     const auto family = object[0].name();
-    if (family == "ICCBased" && object[1].isStream()) return iccBased(object[1], true);
+    if (family == "ICCBased" && object[1].isStream()) return iccBased(object[1], true, colors);
     if (family == "Lab" && object[1].isDictionary()) return parseLab(object[1]);
     return std::nullopt;
 }
 
 std::optional<PDFImportColorSpace> PDFImportColorSpace::lookUp(std::string_view name,
                                                                const ContentStream& content,
-                                                               const DocumentCMYK& cmyk) {
+                                                               const DocumentColors& colors) {
     const PDFObject resource = content.resource("ColorSpace", lookupName(name));
-    return resource.isNull() ? device(name, cmyk) : parse(resource, content, cmyk, 1);
+    return resource.isNull() ? device(name, colors) : parse(resource, content, colors, 1);
 }
 
 std::optional<PDFImportColorSpace> PDFImportColorSpace::device(std::string_view name,
-                                                               const DocumentCMYK& cmyk) {
+                                                               const DocumentColors& colors) {
     if (name == "DeviceRGB") return PDFImportColorSpace{.ranges = unitRanges(3)};
     if (name == "DeviceGray")
         return PDFImportColorSpace{.space = Space::gray, .ranges = unitRanges(1)};
-    if (name == "DeviceCMYK" && cmyk.profile)
-        return PDFImportColorSpace{Space::iccCMYK, cmyk.profile, unitRanges(4), cmyk.note};
+    if (name == "DeviceCMYK" && colors.cmykProfile)
+        return PDFImportColorSpace{Space::iccCMYK, colors.cmykProfile, unitRanges(4),
+                                   colors.cmykNote};
     return std::nullopt;
 }
 
 std::optional<PDFImportColorSpace> PDFImportColorSpace::iccBased(const PDFObject& stream,
-                                                                 bool requireN) {
-    const auto profile = stream.streamData(SourceColor::maximumProfileBytes + 1);
-    if (!profile || profile->size() > SourceColor::maximumProfileBytes) return std::nullopt;
-    const auto colorSpace = ColorSpace::icc(*profile);
-    if (!colorSpace) return std::nullopt;
+                                                                 bool requireN,
+                                                                 const DocumentColors& colors) {
+    const auto [known, isNew] = colors.decodedProfiles.try_emplace(stream);
+    if (isNew) known->second = stream.streamData(SourceColor::maximumProfileBytes + 1);
+    const auto examined = known->second ? ICCProfile::entry(*known->second) : nullptr;
+    if (!examined || !examined->space) return std::nullopt;
+    const ColorSpace& colorSpace = *examined->space;
+    const Data& profile = colorSpace.iccProfile();  // the same bytes, in memory once
 
     const PDFObject dictionary = stream.streamDictionary(), declared = dictionary["N"];
-    const int count = colorSpace->componentCount();
+    const int count = colorSpace.componentCount();
     if (declared.isNull() ? requireN : declared.integer() != count) return std::nullopt;
     if (!dictionary["Range"].isNull()) {
         std::vector<double> usual;
@@ -121,7 +128,7 @@ std::optional<PDFImportColorSpace> PDFImportColorSpace::iccBased(const PDFObject
     const auto make = [&](Space space) {
         return PDFImportColorSpace{.space = space, .profile = profile, .ranges = unitRanges(count)};
     };
-    switch (colorSpace->model()) {
+    switch (colorSpace.model()) {
         case ColorModel::gray:
             return make(Space::iccGray);
         case ColorModel::rgb:
@@ -134,7 +141,7 @@ std::optional<PDFImportColorSpace> PDFImportColorSpace::iccBased(const PDFObject
     return std::nullopt;
 }
 
-DocumentCMYK PDFImportColorSpace::outputIntentProfile(const PDFDocument& document) {
+DocumentColors PDFImportColorSpace::outputIntentProfile(const PDFDocument& document) {
     const PDFObject intents = document.catalog()["OutputIntents"];
     if (intents.size() == 0)
         return {SourceColor::defaultCMYKProfile(),
@@ -143,7 +150,7 @@ DocumentCMYK PDFImportColorSpace::outputIntentProfile(const PDFDocument& documen
                 "colors; a different Illustrator working CMYK profile can change appearance."};
     if (intents.size() > 1)
         return {{}, "Multiple PDF output intents cannot establish one DeviceCMYK profile."};
-    const auto space = iccBased(intents[0]["DestOutputProfile"], false);
+    const auto space = iccBased(intents[0]["DestOutputProfile"], false, {});
     if (!space || space->space != Space::iccCMYK)
         return {{}, "The PDF output intent does not supply a valid CMYK profile."};
     return {space->profile,

@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "core/color/SourceColor.h"
@@ -15,10 +16,14 @@
 
 namespace zerafin {
 
-// What DeviceCMYK means in one document.
-struct DocumentCMYK {
-    std::optional<Data> profile;
-    std::string note;  // where the profile comes from, or why there is none
+// What the colours of one document rest on.
+struct DocumentColors {
+    std::optional<Data> cmykProfile;  // what DeviceCMYK means
+    std::string cmykNote;             // where that comes from, or why there is none
+
+    // Profiles by their streams: artwork names the same ones again and again, and decoding takes
+    // long.
+    mutable std::unordered_map<PDFObject, std::optional<Data>> decodedProfiles;
 };
 
 // A colour space of a PDF file that can be kept as it is, without converting any colour.
@@ -30,13 +35,14 @@ struct PDFImportColorSpace {
 
     // Nothing for spaces that cannot be kept. The depth is 0 for an object found in a dictionary.
     static std::optional<PDFImportColorSpace> parse(const PDFObject&, const ContentStream&,
-                                                    const DocumentCMYK&, int depth = 0);
+                                                    const DocumentColors&, int depth = 0);
     // What a colour operator names. Resources may redefine even the device spaces.
     static std::optional<PDFImportColorSpace> lookUp(std::string_view name, const ContentStream&,
-                                                     const DocumentCMYK&);
-    static std::optional<PDFImportColorSpace> device(std::string_view name, const DocumentCMYK&);
-    static std::optional<PDFImportColorSpace> iccBased(const PDFObject& stream, bool requireN);
-    static DocumentCMYK outputIntentProfile(const PDFDocument&);
+                                                     const DocumentColors&);
+    static std::optional<PDFImportColorSpace> device(std::string_view name, const DocumentColors&);
+    static std::optional<PDFImportColorSpace> iccBased(const PDFObject& stream, bool requireN,
+                                                       const DocumentColors&);
+    static DocumentColors outputIntentProfile(const PDFDocument&);
 
     std::optional<SourceColor> color(std::span<const double> components, double alpha) const;
     std::vector<double> clamped(std::span<const double> components) const;

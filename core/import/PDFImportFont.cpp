@@ -40,9 +40,7 @@ bool isStandard(std::string_view subtype, std::string_view face) {
 
 // Without the tag of a subset: "ABCDEF+Name".
 std::string faceOf(const std::string& baseFont) {
-    const auto plus = baseFont.find('+');
-    const bool hasTag = plus == 6 && baseFont.size() > 7 &&
-                        baseFont.find('+', 7) == std::string::npos &&
+    const bool hasTag = baseFont.find('+') == 6 && baseFont.size() > 7 &&
                         std::all_of(baseFont.begin(), baseFont.begin() + 6,
                                     [](char c) { return c >= 'A' && c <= 'Z'; });
     return hasTag ? baseFont.substr(7) : baseFont;

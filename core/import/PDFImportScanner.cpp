@@ -95,9 +95,10 @@ const PDFImportScanner::Operator* PDFImportScanner::findOperator(std::string_vie
 }
 
 PDFImportScanner::PDFImportScanner(const Artboard& board, int page, Size pageSize,
-                                   const AffineTransform& pageTransform, const DocumentCMYK& cmyk,
+                                   const AffineTransform& pageTransform,
+                                   const DocumentColors& colors,
                                    const PDFOptionalContent::Groups& visibility)
-    : board(board), page(page), cmyk(cmyk), visibility(visibility) {
+    : board(board), page(page), colors(colors), visibility(visibility) {
     state.transform = pageTransform;
     state.clip = Path::rectangle({0, 0, pageSize.width, pageSize.height});
 }

@@ -32,7 +32,7 @@ class PDFImportScanner {
   public:
     // The transform maps the page's user space to the artboard.
     PDFImportScanner(const Artboard&, int page, Size pageSize, const AffineTransform& pageTransform,
-                     const DocumentCMYK&, const PDFOptionalContent::Groups&);
+                     const DocumentColors&, const PDFOptionalContent::Groups&);
 
     // Before the scan, for a page with a transparency group of its own. The candidate is the page's
     // preserved copy, if there is one.
@@ -151,7 +151,7 @@ class PDFImportScanner {
 
     const Artboard board;
     const int page;
-    const DocumentCMYK cmyk;
+    const DocumentColors& colors;
     const PDFOptionalContent::Groups& visibility;
 
     ContentScanner* scanner = nullptr;  // the one that runs, of the page or of a form

@@ -39,7 +39,7 @@ void PDFImportScanner::setDeviceColor(std::string_view name) {
     if (!components) return;
 
     auto& target = channel(name);
-    const auto space = PDFImportColorSpace::lookUp(spaceName, scanner->content(), cmyk);
+    const auto space = PDFImportColorSpace::lookUp(spaceName, scanner->content(), colors);
     const auto color = space ? space->color(*components, 1) : std::nullopt;
     recordCoverage("color-spaces", color.has_value());
     target.available = color.has_value();
@@ -49,7 +49,7 @@ void PDFImportScanner::setDeviceColor(std::string_view name) {
         target.space = *space;
     } else {
         target.failure =
-            "unsupported or invalid " + spaceName + (kind == 'k' ? ": " + cmyk.note : "");
+            "unsupported or invalid " + spaceName + (kind == 'k' ? ": " + colors.cmykNote : "");
     }
 }
 
@@ -58,7 +58,7 @@ void PDFImportScanner::setColorSpace(std::string_view name) {
     if (!spaceName) return void(state.unavailable = true);
 
     auto& target = channel(name);
-    const auto space = PDFImportColorSpace::lookUp(*spaceName, scanner->content(), cmyk);
+    const auto space = PDFImportColorSpace::lookUp(*spaceName, scanner->content(), colors);
     target.available = space.has_value();
     target.failure =
         "color space /" + *spaceName + " (including unsupported pattern/spot/calibrated colors)";
@@ -187,7 +187,7 @@ void PDFImportScanner::analysePageGroup(const PDFObject& pageDictionary,
                          (isolated.isNull() || isolated.boolean()) &&
                          (knockout.isNull() || knockout.boolean() == false);
     const auto space =
-        isPlain ? PDFImportColorSpace::parse(group["CS"], content, cmyk) : std::nullopt;
+        isPlain ? PDFImportColorSpace::parse(group["CS"], content, colors) : std::nullopt;
     if (!space || space->space == SourceColor::Space::lab)
         return refuseState(
             "Page transparency groups with unsupported blending require preserved PDF appearance.");
@@ -209,7 +209,7 @@ void PDFImportScanner::analysePageGroup(const PDFObject& pageDictionary,
     }
 
     const double black[] = {0};
-    const auto gray = PDFImportColorSpace::lookUp("DeviceGray", content, cmyk);
+    const auto gray = PDFImportColorSpace::lookUp("DeviceGray", content, colors);
     const auto color = gray ? gray->color(black, 1) : std::nullopt;
     for (auto* target : {&state.fill, &state.stroke}) {
         target->available = color.has_value();

@@ -217,7 +217,7 @@ void PDFImportScanner::importShading() {
     if (resource.isStream()) resource = resource.streamDictionary();
     if (!resource.isDictionary()) throw PDFAppearanceFailure("Invalid shading resource.");
 
-    PDFImportShading shading = PDFImportShading::parse(resource, scanner->content(), cmyk);
+    PDFImportShading shading = PDFImportShading::parse(resource, scanner->content(), colors);
     const PDFImportColorSpace& space = shading.colorSpace;
     if (!checkPaintContext(space.space, space.profile, state.fill.alpha)) return;
     for (auto& stop : shading.stops) stop.color.previewEncoding = groupPreview;

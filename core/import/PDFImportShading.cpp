@@ -48,13 +48,18 @@ class FunctionReader {
         return pdfNumberArray(function, "Range", 8) == expected;
     }
 
-    SourceColor readColor(const PDFObject& function, const char* key, double absent) const {
-        std::optional components = std::vector<double>{absent};
-        if (!function[key].isNull()) components = pdfNumberArray(function, key, 4);
+    static std::vector<double> readComponents(const PDFObject& function, const char* key,
+                                              double absent) {
+        if (function[key].isNull()) return {absent};
+        const auto components = pdfNumberArray(function, key, 4);
         require(components.has_value(), "Malformed shading function components.");
+        return *components;
+    }
+
+    SourceColor color(const std::vector<double>& components) const {
         const bool fits =
-            components->size() == space.ranges.size() && space.clamped(*components) == *components;
-        const auto color = fits ? space.color(*components, 1) : std::nullopt;
+            components.size() == space.ranges.size() && space.clamped(components) == components;
+        const auto color = fits ? space.color(components, 1) : std::nullopt;
         require(color.has_value(), "Unsupported shading function components.");
         return *color;
     }
@@ -62,8 +67,9 @@ class FunctionReader {
     std::vector<GradientStop> readExponential(const PDFObject& function) const {
         require(function["N"].number() == 1,
                 "Nonlinear exponential shading functions require preserved appearance.");
-        const SourceColor first = readColor(function, "C0", 0), last = readColor(function, "C1", 1);
-        return {stop(0, first), stop(1, last)};
+        const auto first = readComponents(function, "C0", 0),
+                   last = readComponents(function, "C1", 1);
+        return {stop(0, color(first)), stop(1, color(last))};
     }
 
     std::vector<GradientStop> readStitching(const PDFObject& function, int depth) const {
@@ -125,14 +131,14 @@ void readCircles(PDFImportShading& shading, const std::vector<double>& c) {
 }  // namespace
 
 PDFImportShading PDFImportShading::parse(const PDFObject& dictionary, const ContentStream& content,
-                                         const DocumentCMYK& cmyk) {
+                                         const DocumentColors& colors) {
     const auto type = dictionary["ShadingType"].integer();
     require(type == 2 || type == 3,
             "Only axial (type 2) and concentric radial (type 3) shading is editable; "
             "meshes/function-based shading "
             "need preserved PDF appearance.");
     const PDFObject spaceObject = dictionary["ColorSpace"];
-    const auto space = PDFImportColorSpace::parse(spaceObject, content, cmyk);
+    const auto space = PDFImportColorSpace::parse(spaceObject, content, colors);
     require(space.has_value(), "The shading color space/profile is unsupported or invalid.");
     const auto name = spaceObject.name();
     require(!name || name == "DeviceRGB" || name == "DeviceGray" || name == "DeviceCMYK",

@@ -19,7 +19,7 @@ struct PDFImportShading {
 
     // Throws PDFAppearanceFailure.
     static PDFImportShading parse(const PDFObject& dictionary, const ContentStream&,
-                                  const DocumentCMYK&);
+                                  const DocumentColors&);
 
     // For an object with this box. Nothing when the gradient would leave its limits.
     std::optional<GradientPaint> gradient(const Rect& box, double opacity) const;

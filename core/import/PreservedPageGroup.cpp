@@ -58,7 +58,7 @@ bool preservedPageHasMatchingCMYKGroup(const PreservedPDF& preserved, const Data
         group["I"].boolean() != true)
         return false;
     const auto space = PDFImportColorSpace::parse(
-        group["CS"], ContentStream(Data(), page->resources()), DocumentCMYK());
+        group["CS"], ContentStream(Data(), page->resources()), DocumentColors());
     return space && space->space == SourceColor::Space::iccCMYK && space->profile == profile;
 }
 

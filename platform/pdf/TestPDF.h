@@ -30,9 +30,10 @@ inline std::string pdfStream(std::string_view data, std::string_view entries = "
 // A page of 200 by 100 points. Further objects are numbered from 5.
 inline std::string onePagePDF(std::string_view content, std::string_view resources = "",
                               const std::vector<std::string>& further = {},
-                              std::string_view page = "") {
+                              std::string_view page = "", std::string_view catalog = "") {
     std::vector<std::string> objects = {
-        "<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Catalog/Pages 2 0 R" + std::string(catalog) + ">>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1>>",
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<<" +
             std::string(resources) + ">>" + std::string(page) + ">>",
         pdfStream(content)};
