@@ -79,6 +79,13 @@ class Bitmap final : public BitmapContext {
     Group endGroup();
     void paint(const Group&);
 
+    // For leaving in the middle of something: back to the states and layers that there were.
+    struct Depths {
+        std::size_t states, layers;
+    };
+    Depths depths() const { return {saved.size(), layers.size()}; }
+    void leaveTo(const Depths&);
+
     // Lets things through as far as the group covers, or as it is light on a backdrop of the given
     // luminosity. Part of the graphics state; nothing removes it.
     struct Luminosity {

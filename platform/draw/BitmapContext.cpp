@@ -237,6 +237,11 @@ Bitmap::Group Bitmap::endGroup() {
             std::exchange(space, layer.spaceBelow)};
 }
 
+void Bitmap::leaveTo(const Depths& before) {
+    while (layers.size() > before.layers) endGroup();
+    while (saved.size() > before.states) restore();
+}
+
 void Bitmap::endLayer() {
     if (!layers.empty()) paint(endGroup());
 }

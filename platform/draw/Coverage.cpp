@@ -152,15 +152,19 @@ CoverageScanner::Shape::~Shape() {
 CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTransform& toPixels,
                                              FillRule rule, bool antialiasing,
                                              const PixelBox& within) {
-    Rect extent = Rect::null();
-    bool finite = true;
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    Point low{infinity, infinity}, high{-infinity, -infinity};
+    double zero = 0;  // unless a coordinate isn't finite
     const auto include = [&](Point p) {
-        finite = finite && p.isFinite(), extent = extent.united(p);
+        zero += (p.x - p.x) + (p.y - p.y);
+        low = {p.x < low.x ? p.x : low.x, p.y < low.y ? p.y : low.y};
+        high = {p.x > high.x ? p.x : high.x, p.y > high.y ? p.y : high.y};
     };
     forEachPixelElement(
         path, toPixels, include, include,
         [&](Point a, Point b, Point c) { include(a), include(b), include(c); }, [] {});
-    if (!finite || extent.isNull()) return {*this, {}};
+    const Rect extent = Rect::fromEdges(low.x, low.y, high.x, high.y);
+    if (zero != 0 || !extent.isFinite()) return {*this, {}};
 
     // One pixel more on each side: coordinates are rounded on the way.
     const PixelBox box = PixelBox::around(extent.inset(-1, -1), within);

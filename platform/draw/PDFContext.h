@@ -4,8 +4,9 @@
 
 namespace zerafin {
 
-// Writes a PDF document in which everything drawn stays what it was: paths, text outlines, gradients,
-// transparency and embedded pages. Device space is the page's default user space.
+// Writes a PDF document in which everything drawn stays what it was: paths, text outlines,
+// gradients, transparency and embedded pages. Device space is the page's default user space.
+// Drawing a page that can't be copied throws std::runtime_error.
 class PDFContext : public DrawingContext {
   public:
     static std::unique_ptr<PDFContext> create(std::string_view creator = {});

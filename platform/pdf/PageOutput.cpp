@@ -33,8 +33,19 @@ AffineTransform transformOf(const double* m) {
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
 }
 
+// Dashes too fine to be seen, or more of them than anybody draws, make a whole line.
+bool canBeDashed(const Path& path, const std::vector<double>& lengths, double scale) {
+    constexpr double finest = 0.05, maximumCount = 100'000;
+    double period = 0, way = 0;
+    for (const double length : lengths) period += length;
+    forEachSegment(path.elements(), false, [&](const Segment& side) {
+        for (int i = 0; i < 3; i++) way += length(side.points[i + 1] - side.points[i]);
+    });
+    return period * scale > finest && way / period < maximumCount;
+}
+
 // The area that the pen covers, in pieces that may overlap: filling them needs no more.
-Path strokeArea(GfxState& state, const Path& path) {
+Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& path) {
     constexpr LineCap caps[] = {LineCap::butt, LineCap::round, LineCap::square};
     constexpr LineJoin joins[] = {LineJoin::miter, LineJoin::round, LineJoin::bevel};
     StrokeOptions options;
@@ -42,17 +53,14 @@ Path strokeArea(GfxState& state, const Path& path) {
     options.cap = caps[std::clamp(state.getLineCap(), 0, 2)];
     options.join = joins[std::clamp(state.getLineJoin(), 0, 2)];
     options.miterLimit = state.getMiterLimit();
-    if (!(options.width > 0)) {
-        // The thinnest line of the device.
-        const double scale = std::sqrt(std::abs(transformOf(state.getCTM()).determinant()));
-        if (!(scale > 0)) return {};
-        options.width = 1 / scale;
-    }
+    const double scale = std::sqrt(std::abs(toDevice.determinant()));
+    if (!(scale > 0)) return {};
+    if (!(options.width > 0)) options.width = 1 / scale;  // the thinnest line of the device
 
     double phase;
     const std::vector<double>& lengths = state.getLineDash(&phase);
     Stroker stroker(options);
-    const Path line = lengths.empty() ? path : path.dashed(phase, lengths);
+    const Path line = canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path;
     forEachContour(line.elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
         stroker.add(contour, isClosed);
     });
@@ -165,7 +173,7 @@ void PageOutput::eoFill(GfxState* state) {
 
 void PageOutput::strokePath(GfxState* state, const Path& path) {
     useStroke(state);
-    canvas->fill(strokeArea(*state, path), FillRule::nonZero);
+    canvas->fill(strokeArea(*state, canvas->transform(), path), FillRule::nonZero);
 }
 
 void PageOutput::stroke(GfxState* state) {
@@ -184,7 +192,15 @@ void PageOutput::eoClip(GfxState* state) {
 
 void PageOutput::clipToStrokePath(GfxState* state) {
     useTransform(state);
-    canvas->clip(strokeArea(*state, pathOf(*state->getPath())), FillRule::nonZero);
+    canvas->clip(strokeArea(*state, canvas->transform(), pathOf(*state->getPath())),
+                 FillRule::nonZero);
+}
+
+// Poppler itself draws patterns, tile by tile. This only keeps it from those that would never end.
+bool PageOutput::tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double*,
+                                   int left, int low, int right, int high, double, double) {
+    constexpr double maximumTiles = 100'000;
+    return (double{1} * right - left) * (double{1} * high - low) > maximumTiles;
 }
 
 // The shading's colours from 0 to 1 along its axis. Functions may jump: such places are narrowed
@@ -303,13 +319,29 @@ void PageOutput::endString(GfxState* state) {
     if (mode >= 4) clippingText.append(string, transformOf(state->getCTM()));
 }
 
-void PageOutput::endTextObject(GfxState*) {
-    if (clippingText.isEmpty()) return;
+void PageOutput::endTextObject(GfxState* state) {
+    // Poppler fills letters with a pattern by filling the clip that they leave. Letters that are
+    // small drawings of their own have done it already.
+    const bool isDone = state->getRender() >= 4 && state->getFont() &&
+                        state->getFont()->getType() == fontType3 &&
+                        state->getFillColorSpace()->getMode() == csPattern;
+    if (clippingText.isEmpty() && !isDone) return;
     canvas->setTransform(pageToDevice);
     canvas->clip(clippingText.build(), FillRule::nonZero);
 }
 
-void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline,
+void PageOutput::placePicture(GfxState* state, const Image& image, bool interpolate) {
+    // Much enlarged, pixels are meant to be seen, unless the page says otherwise.
+    constexpr double muchEnlarged = 4;
+    useFill(state);
+    const double area = std::abs(canvas->transform().determinant());
+    const bool isSmooth =
+        interpolate || area < muchEnlarged * muchEnlarged * image.width() * image.height();
+    canvas->setInterpolation(isSmooth ? Interpolation::high : Interpolation::none);
+    canvas->draw(image, {0, 0, 1, 1});
+}
+
+void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline, bool interpolate,
                              const std::function<std::optional<Image>()>& read) {
     const bool canBeKept = !isInline && ref && ref->isRef();
     std::optional<Image> image = canBeKept ? pictures.find(ref->getRefNum()) : std::nullopt;
@@ -318,43 +350,42 @@ void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline,
         if (!image) return;
         if (canBeKept) pictures.store(ref->getRefNum(), *image, image->byteCount());
     }
-    useFill(state);
-    canvas->draw(*image, {0, 0, 1, 1});
+    placePicture(state, *image, interpolate);
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
-                           GfxImageColorMap* map, bool, const int* maskColors, bool isInline) {
-    drawPicture(state, ref, isInline, [&] {
+                           GfxImageColorMap* map, bool interpolate, const int* maskColors,
+                           bool isInline) {
+    drawPicture(state, ref, isInline, interpolate, [&] {
         return readPicture({*stream, width, height}, *map, colors, maskColors);
     });
 }
 
 void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
-                                 int height, GfxImageColorMap* map, bool, Stream* mask,
+                                 int height, GfxImageColorMap* map, bool interpolate, Stream* mask,
                                  int maskWidth, int maskHeight, bool maskInvert, bool) {
-    drawPicture(state, ref, false, [&] {
+    drawPicture(state, ref, false, interpolate, [&] {
         const PictureOpacity opacity = readStencil({*mask, maskWidth, maskHeight}, maskInvert);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
 }
 
 void PageOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
-                                     int height, GfxImageColorMap* map, bool, Stream* mask,
-                                     int maskWidth, int maskHeight, GfxImageColorMap* maskMap,
-                                     bool) {
-    drawPicture(state, ref, false, [&] {
+                                     int height, GfxImageColorMap* map, bool interpolate,
+                                     Stream* mask, int maskWidth, int maskHeight,
+                                     GfxImageColorMap* maskMap, bool) {
+    drawPicture(state, ref, false, interpolate, [&] {
         const PictureOpacity opacity = readOpacity({*mask, maskWidth, maskHeight}, *maskMap);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
 }
 
 void PageOutput::drawImageMask(GfxState* state, Object*, Stream* stream, int width, int height,
-                               bool invert, bool, bool) {
+                               bool invert, bool interpolate, bool) {
     const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
     if (stencil.values.empty()) return;
-    useFill(state);
     const Color color = colors.color(*state->getFillColorSpace(), *state->getFillColor());
-    canvas->draw(filledStencil(stencil, color), {0, 0, 1, 1});
+    placePicture(state, filledStencil(stencil, color), interpolate);
 }
 
 // A stencil filled with a pattern: the pattern is drawn through it.

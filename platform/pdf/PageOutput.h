@@ -29,6 +29,7 @@ class PageOutput final : public OutputDev {
     bool useDrawChar() override { return true; }
     bool interpretType3Chars() override { return true; }
     bool useShadedFills(int type) override { return type == 2 || type == 3; }
+    bool useTilingPatternFill() override { return true; }
     bool getVectorAntialias() override { return antialiasing; }
     void setVectorAntialias(bool on) override { antialiasing = on; }
 
@@ -41,6 +42,9 @@ class PageOutput final : public OutputDev {
     void clip(GfxState*) override;
     void eoClip(GfxState*) override;
     void clipToStrokePath(GfxState*) override;
+    bool tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double* transform,
+                           int left, int low, int right, int high, double stepX,
+                           double stepY) override;
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
 
@@ -79,7 +83,8 @@ class PageOutput final : public OutputDev {
     void useStroke(GfxState*);
     void strokePath(GfxState*, const Path&);
     ColorRamp ramp(GfxUnivariateShading&);
-    void drawPicture(GfxState*, Object* ref, bool isInline,
+    void placePicture(GfxState*, const Image&, bool interpolate);
+    void drawPicture(GfxState*, Object* ref, bool isInline, bool interpolate,
                      const std::function<std::optional<Image>()>&);
 
     PageColors colors;

@@ -64,7 +64,13 @@ void renderPage(const PDFPage& page, Bitmap& bitmap) {
     if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
 
     const SavedState state(bitmap);
-    renderer->draw(page, bitmap);
+    const Bitmap::Depths depths = bitmap.depths();
+    try {
+        renderer->draw(page, bitmap);
+    } catch (...) {
+        bitmap.leaveTo(depths);
+        throw;
+    }
 }
 
 }  // namespace zerafin

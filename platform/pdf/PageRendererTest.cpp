@@ -64,6 +64,12 @@ TEST(PageRenderer, drawsPagesLikeOurOwnArtwork) {
              fill(c, rgb(0, 0, 0),
                   wave().dashed(3, std::vector<double>{7, 2}).stroked({.width = 3}));
          }},
+        {"dashes too fine to be seen", std::string("3 w [.000001] 0 d ") + waveContent + "S",
+         [](DrawingContext& c) { fill(c, rgb(0, 0, 0), wave().stroked({.width = 3})); }},
+        {"the thinnest line there is", std::string("0 w ") + waveContent + "S",
+         [](DrawingContext& c) {
+             fill(c, rgb(0, 0, 0), wave().stroked({.width = 1 / c.transform().a}));
+         }},
         {"plain inks and gray", "1 .2 0 .1 k 0 0 50 100 re f .3 g 50 0 50 100 re f",
          [](DrawingContext& c) {
              fill(c, {ColorSpace::genericCMYK(), {1, 0.2, 0, 0.1}},
