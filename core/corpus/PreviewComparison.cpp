@@ -1,57 +1,25 @@
 #include "core/corpus/PreviewComparison.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <functional>
 
 #include "core/render/ArtworkRenderer.h"
-#include "platform/draw/BitmapContext.h"
+#include "core/render/BoundedPreview.h"
 
 namespace zerafin {
 
 namespace {
 
-constexpr double maximumSide = 512;
 constexpr int inkDifference = 5;      // from the background
 constexpr int severeDifference = 16;  // more than that can be seen
 constexpr double maximumMeanError = 0.5;
 constexpr double maximumSevereFraction = 0.005;
 
-struct Frame {
-    int width, height;
-    double scale;
-};
-
-Frame frame(Size artboard) {
-    const double longer = std::max(artboard.width, artboard.height);
-    if (!(std::min(artboard.width, artboard.height) > 0) || !std::isfinite(longer))
-        throw PreviewFailure();
-    const double scale = std::min(maximumSide / longer, 1.0);
-    const auto pixels = [&](double side) {
-        return std::max(1, static_cast<int>(std::ceil(side * scale)));
-    };
-    return {pixels(artboard.width), pixels(artboard.height), scale};
-}
-
-Image render(const Frame& frame, double background,
-             const std::function<void(DrawingContext&)>& draw) {
-    const auto context = BitmapContext::create(frame.width, frame.height, ColorSpace::sRGB());
-    if (!context) throw PreviewFailure();
-    context->setFillColor({ColorSpace::sRGB(), {background, background, background}});
-    context->fill(Rect{0, 0, static_cast<double>(frame.width), static_cast<double>(frame.height)});
-    context->scale(frame.scale, frame.scale);
-    draw(*context);
-    return context->image();
-}
-
-void drawSource(const PDFPage& page, DrawingContext& context) {
-    const Rect crop = page.cropBox();
-    const bool isTurned = page.rotation() % 180 != 0;
-    const Rect target{0, 0, isTurned ? crop.extentY() : crop.extentX(),
-                      isTurned ? crop.extentX() : crop.extentY()};
-    context.clip(Path::rectangle(target), FillRule::nonZero);
-    context.concatenate(page.drawingTransform(crop, target));
-    context.draw(page);
+Image preview(Size artboard, double gray, const std::function<void(DrawingContext&)>& draw) {
+    auto image = boundedPreview(artboard, gray, draw);
+    if (!image) throw PreviewFailure();
+    return std::move(*image);
 }
 
 // Alpha is no matter of either picture.
@@ -84,13 +52,11 @@ void measure(const Image& source, const Image& native, int background, CorpusPre
 CorpusPreview compareBoundedPreview(const PDFPage& page, const DrawingObjects& objects,
                                     const std::optional<Data>& cmykBlendingProfile,
                                     const std::string& mode, Size artboard, int pageNumber) {
-    const Frame size = frame(artboard);
-    CorpusPreview preview{
-        .page = pageNumber, .mode = mode, .width = size.width, .height = size.height};
-    for (const double background : {0.0, 1.0}) {
+    CorpusPreview result{.page = pageNumber, .mode = mode};
+    for (const double gray : {0.0, 1.0}) {
         const Image source =
-            render(size, background, [&](DrawingContext& context) { drawSource(page, context); });
-        const Image native = render(size, background, [&](DrawingContext& context) {
+            preview(artboard, gray, [&](DrawingContext& context) { drawShownPage(page, context); });
+        const Image native = preview(artboard, gray, [&](DrawingContext& context) {
             context.translate(0, artboard.height);
             context.scale(1, -1);
             context.clip(Path::rectangle({0, 0, artboard.width, artboard.height}),
@@ -98,11 +64,13 @@ CorpusPreview compareBoundedPreview(const PDFPage& page, const DrawingObjects& o
             if (!ArtworkRenderer::draw(objects, context, cmykBlendingProfile))
                 throw PreviewFailure();
         });
-        measure(source, native, static_cast<int>(background * 255), preview);
+        measure(source, native, static_cast<int>(gray * 255), result);
+        result.width = source.width();
+        result.height = source.height();
     }
-    preview.passesScreen = preview.meanChannelError <= maximumMeanError &&
-                           preview.severeChannelFraction <= maximumSevereFraction;
-    return preview;
+    result.passesScreen = result.meanChannelError <= maximumMeanError &&
+                          result.severeChannelFraction <= maximumSevereFraction;
+    return result;
 }
 
 }  // namespace zerafin

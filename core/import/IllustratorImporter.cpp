@@ -11,6 +11,7 @@
 #include "core/import/ImportCoverage.h"
 #include "core/import/PDFImportScanner.h"
 #include "core/import/PreservedPage.h"
+#include "core/render/BoundedPreview.h"
 #include "inspection/PDFInspector.h"
 #include "platform/base/Digest.h"
 
@@ -80,10 +81,10 @@ DocumentImport::DocumentImport(const PDFDocument& document, bool hasUnknownConte
     if (dictionaries.size() == 1) sharedPrivateDictionary = *dictionaries.begin();
 }
 
-Size pageSize(const PDFPage& page) {
-    const Rect box = page.cropBox();
-    const Size size = page.rotation() % 180 == 0 ? box.size() : Size{box.extentY(), box.extentX()};
-    for (const double value : {size.width, size.height, box.minX(), box.minY()})
+Size validatedSize(const PDFPage& page) {
+    const Size size = shownSize(page);
+    const Point corner = page.cropBox().origin();
+    for (const double value : {size.width, size.height, corner.x, corner.y})
         if (!(std::abs(value) <= maximumExtent) || size.width <= 0 || size.height <= 0)
             throw ImportFailure("A page has invalid or excessive dimensions.");
     return size;
@@ -129,7 +130,7 @@ void DocumentImport::addGuides(const PDFPage& page, Artboard& artboard, PDFImpor
 }
 
 IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
-    const Size size = pageSize(page);
+    const Size size = validatedSize(page);
     Artboard artboard = makeArtboard(page, size);
     const Size artboardSize = artboard.bounds.size();
 
@@ -156,7 +157,7 @@ IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
             "PDF annotations are omitted; the whole-page fallback is unavailable because the page "
             "renderer does not include annotation appearances.");
     else
-        candidate = preservedPage(page, size, artboardSize);
+        candidate = preservedPage(page, artboardSize);
 
     const ContentStream content = ContentStream::ofPage(page, maximumContentBytes);
     if (!dictionary["Group"].isNull()) scanner.analysePageGroup(dictionary, content, candidate);

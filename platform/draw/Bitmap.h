@@ -24,6 +24,9 @@ struct Clip {
     PixelBox box;
     std::shared_ptr<const Mask> mask;  // absent where the whole box is free
     PixelBox free;                     // a part of the box that the mask covers fully
+    // In pixels and fractions, while all clips were upright rectangles. Edges that several of them
+    // share thus soften a picture once only.
+    std::optional<Rect> rectangle;
 
     bool limits(const PixelBox& area) const { return mask && !free.contains(area); }
 };
@@ -123,6 +126,7 @@ class Bitmap final : public BitmapContext {
     void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr);
     // The coverage of a clip and the soft mask together; `product` keeps it when there are both.
     Coverage coverage(const Clip&, Mask& product) const;
+    void useClipMask(const CoverageScanner::Shape&, const PixelBox& free);
     void drawGradient(const ColorRamp&, GradientSource::Shape, const AffineTransform& rampToUser);
     // Modes that change what lies outside the drawn shape need it on a sheet of its own.
     template <class Draw>

@@ -54,7 +54,7 @@ Bitmap::Bitmap(int width, int height, const ColorSpace& space, Depth depth)
       sheet(PixelSheet::create(space.model(), depth)),
       space(space) {
     sheet->grow(size);
-    state.clip.box = state.clip.free = size;
+    state.clip = {size, nullptr, size, Rect::fromEdges(0, 0, width, height)};
 }
 
 void Bitmap::restore() {
@@ -72,26 +72,44 @@ std::optional<Rect> Bitmap::pixelRectangle(const Rect& rect) const {
 
 void Bitmap::clip(const Path& path, FillRule rule) {
     Clip& clip = state.clip;
-    PixelBox free;
-    if (const auto rectangle = tracedRectangle(path)) {
-        if (const auto mapped = pixelRectangle(*rectangle)) {
-            if (const auto pixels = wholePixels(*mapped, clip.box)) {
-                clip.box = *pixels;
-                clip.free = clip.free.intersected(clip.box);
-                return;
-            }
-            free = PixelBox::around(mapped->inset(1, 1), clip.box);
+    const auto traced = tracedRectangle(path);
+    const auto mapped = traced ? pixelRectangle(*traced) : std::nullopt;
+    if (mapped && clip.rectangle) {
+        const Rect remaining = clip.rectangle->intersected(*mapped);
+        if (remaining == clip.rectangle) return;
+        clip.rectangle = remaining;
+        if (remaining.isNull()) {
+            clip = {{}, nullptr, {}, remaining};
+        } else if (const auto pixels = wholePixels(remaining, clip.box)) {
+            clip = {*pixels, nullptr, *pixels, remaining};
+        } else {
+            clip.mask = nullptr;
+            useClipMask(
+                scanner.fill(Path::rectangle(remaining), {}, rule, state.antialiasing, clip.box),
+                PixelBox::around(remaining.inset(1, 1), clip.box));
         }
+        return;
     }
+    clip.rectangle.reset();
+    if (const auto pixels = mapped ? wholePixels(*mapped, clip.box) : std::nullopt) {
+        clip.box = *pixels;
+        clip.free = clip.free.intersected(clip.box);
+        return;
+    }
+    const PixelBox free = mapped ? PixelBox::around(mapped->inset(1, 1), clip.box) : PixelBox();
     const auto shape = scanner.fill(path, toPixels(), rule, state.antialiasing, clip.box);
     if (clip.limits(shape.box)) multiply(shape, *clip.mask);
+    useClipMask(shape, free.intersected(clip.free));
+}
+
+void Bitmap::useClipMask(const CoverageScanner::Shape& shape, const PixelBox& free) {
     auto mask = std::make_shared<Mask>(Mask{shape.box, {}});
     mask->bytes.reserve(static_cast<std::size_t>(shape.box.width()) * shape.box.height());
     for (int y = shape.box.top; y < shape.box.bottom; y++) {
         const std::uint8_t* row = shape.row(shape.box.left, y);
         mask->bytes.insert(mask->bytes.end(), row, row + shape.box.width());
     }
-    clip = {shape.box, std::move(mask), free.intersected(clip.free)};
+    state.clip = {shape.box, std::move(mask), free, state.clip.rectangle};
 }
 
 Rect Bitmap::clipBoundingBox() const {
@@ -221,8 +239,8 @@ void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
     layers.push_back({std::exchange(sheet, std::move(fresh)), space, state, saved.size()});
     space = wanted.value_or(space);
-    state.clip.mask = nullptr;  // limits the layer as a whole
-    state.clip.free = state.clip.box;
+    // The clip limits the layer as a whole.
+    state.clip = {state.clip.box, nullptr, state.clip.box, state.clip.rectangle};
     state.softMask = nullptr;
     state.alpha = 1;
     state.mode = BlendMode::normal;

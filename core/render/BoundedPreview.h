@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "platform/draw/DrawingContext.h"
+#include "platform/draw/Image.h"
+#include "platform/pdf/PDFDocument.h"
+
+namespace zerafin {
+
+// A small picture of an artboard in sRGB on an opaque gray: at most 512 pixels a side and never
+// enlarged. It is drawn with the origin at the bottom left and y up, in points. Nothing without
+// memory or for an artboard without a size.
+std::optional<Image> boundedPreview(Size artboard, double gray,
+                                    const std::function<void(DrawingContext&)>& draw);
+
+// As a page is shown: its crop box, upright.
+Size shownSize(const PDFPage&);
+// Over a rectangle of that size at the origin, and nowhere else.
+void drawShownPage(const PDFPage&, DrawingContext&);
+
+}  // namespace zerafin
