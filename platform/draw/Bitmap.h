@@ -97,6 +97,7 @@ class Bitmap final : public BitmapContext {
     void setSoftMask(const Group&, std::optional<Luminosity>,
                      const std::function<double(double)>& transfer);
     void removeSoftMask() { state.softMask = nullptr; }
+    bool hasSoftMask() const { return state.softMask != nullptr; }
 
   private:
     struct State {

@@ -26,11 +26,6 @@ class TypedSheet final : public PixelSheet {
         extent = larger;
     }
 
-    void clear() override {
-        extent = {};
-        pixels = {};
-    }
-
     void paint(const PixelBox& box, const Coverage& coverage, std::span<const float> color,
                BlendMode mode) override {
         T source[size];

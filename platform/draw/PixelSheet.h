@@ -30,7 +30,6 @@ class PixelSheet {
     const PixelBox& box() const { return extent; }
     // Makes room, transparent at first. Keeps what is there. Throws std::bad_alloc.
     virtual void grow(const PixelBox&) = 0;
-    virtual void clear() = 0;  // no room left
 
     // The boxes must lie within this sheet's own. `pixel` holds components and alpha like a
     // source's.

@@ -127,7 +127,7 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpa
     pageToDevice = bitmap.transform();
     antialiasing = true;
     text.build(), clippingText.build();
-    groupSpaces.clear();
+    groups.clear();
     group.reset();
     if (!isGroup) return interpret();
     bitmap.beginGroup(mixingSpace(space));
@@ -404,26 +404,38 @@ void PageOutput::unsetSoftMaskFromImageMask(GfxState*, double*) {
     canvas->restore();
 }
 
-void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space, bool, bool,
-                                        bool) {
-    groupSpaces.push_back(space);
-    canvas->beginGroup(mixingSpace(space ? colors.sameSpace(*space) : std::nullopt));
+// Asked only for groups that mix with what lies below. Painted plainly, these are as good as none.
+bool PageOutput::checkTransparencyGroup(GfxState* state, bool knockout) {
+    canNextBeTransparent = !knockout && state->getBlendMode() == gfxBlendNormal &&
+                           state->getFillOpacity() == 1 && !canvas->hasSoftMask();
+    return !canNextBeTransparent;
+}
+
+void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space,
+                                        bool isolated, bool, bool forSoftMask) {
+    const auto mixing = mixingSpace(space ? colors.sameSpace(*space) : std::nullopt);
+    const bool isTransparent =
+        std::exchange(canNextBeTransparent, false) && !isolated && !forSoftMask && !mixing;
+    groups.push_back({space, isTransparent});
+    if (!isTransparent) canvas->beginGroup(mixing);
 }
 
 void PageOutput::endTransparencyGroup(GfxState*) {
-    group = canvas->endGroup();
+    if (!groups.back().isTransparent) group = canvas->endGroup();
 }
 
 void PageOutput::paintTransparencyGroup(GfxState* state, const double*) {
-    groupSpaces.pop_back();
+    const bool isTransparent = groups.back().isTransparent;
+    groups.pop_back();
+    if (isTransparent) return;
     useFill(state);
     canvas->paint(*std::exchange(group, std::nullopt));
 }
 
 void PageOutput::setSoftMask(GfxState*, const double*, bool alpha, Function* transfer,
                              GfxColor* backdrop) {
-    GfxColorSpace* space = groupSpaces.back();
-    groupSpaces.pop_back();
+    GfxColorSpace* space = groups.back().space;
+    groups.pop_back();
     std::optional<Bitmap::Luminosity> luminosity;
     if (!alpha) {
         GfxGray gray = 0;

@@ -69,6 +69,7 @@ class PageOutput final : public OutputDev {
                                   bool invert, bool isInline, double* baseMatrix) override;
     void unsetSoftMaskFromImageMask(GfxState*, double* baseMatrix) override;
 
+    bool checkTransparencyGroup(GfxState*, bool knockout) override;
     void beginTransparencyGroup(GfxState*, const double* box, GfxColorSpace*, bool isolated,
                                 bool knockout, bool forSoftMask) override;
     void endTransparencyGroup(GfxState*) override;
@@ -99,8 +100,13 @@ class PageOutput final : public OutputDev {
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
 
-    std::vector<GfxColorSpace*> groupSpaces;  // of the groups that are open
-    std::optional<Bitmap::Group> group;       // that ended last
+    struct OpenGroup {
+        GfxColorSpace* space;
+        bool isTransparent;  // gathers nothing: all is drawn straight through it
+    };
+    std::vector<OpenGroup> groups;
+    bool canNextBeTransparent = false;
+    std::optional<Bitmap::Group> group;  // that ended last
 };
 
 }  // namespace zerafin

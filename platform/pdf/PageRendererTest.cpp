@@ -152,6 +152,21 @@ TEST(PageRenderer, leavesTheSheetTransparentWhereThePageIs) {
     EXPECT_EQ(image.pixels()[4 * 99 + 3], 0);
 }
 
+// Unless it is isolated, what a group holds mixes with what lies below.
+TEST(PageRenderer, mixesGroupsWithWhatLiesBelow) {
+    for (const bool isolated : {false, true}) {
+        const std::string group = isolated ? "/I true" : "";
+        const auto page =
+            *document("1 1 0 rg 0 0 100 100 re f /X Do", "/Resources<</XObject<</X 5 0 R>>>>", "",
+                      {pdfStream("/G gs 0 1 1 rg 0 0 100 100 re f",
+                                 "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency" + group +
+                                     ">>/Resources<</ExtGState<</G<</BM/Multiply>>>>>>")})
+                 .page(1);
+        const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+        EXPECT_EQ(image.pixels()[2], isolated ? 255 : 0);
+    }
+}
+
 // A page that blends as inks is converted when it is finished.
 TEST(PageRenderer, blendsInThePagesOwnColours) {
     const auto page = *document("1 0 0 0 k 0 0 100 100 re f /G gs 0 1 0 0 k 0 0 100 100 re f",
