@@ -73,11 +73,14 @@ TEST(InspectCommand, understandsItsWords) {
         {"inspect --worker a.pdf --result r2 --limits limits.json more", 64, "", ""},
         {"inspect --output '' a.pdf", 64, "", "Could not write reports (22).\n"},
         {"inspect --assess-imports", 64, "", "Provide a file or folder.\n"},
-        {"inspect --assess-imports a.pdf", 70, "",
-         "Import assessment is not available in this version.\n"},
-        {"inspect --corpus-worker a.pdf --result r2", 70, "", ""},
+        {"inspect --assess-imports a.pdf", 0, "screen passed.", ""},
+        {"inspect --assess-imports a.pdf --output a.pdf/x", 64, "",
+         "Could not write corpus reports (20).\n"},
+        {"inspect --corpus-worker a.pdf --result r3 && cat r3", 0, "\"state\":\"assessed\"", ""},
+        {"inspect --corpus-worker a.pdf --result no/r2", 70, "", ""},
         {"inspect --corpus-worker a.pdf --result r2 more", 64, "", ""},
-        {"inspect --import-worker a.pdf --result r2 --pad-artboards", 70, "", ""},
+        {"inspect --import-worker a.pdf --result r4 --pad-artboards && cat r4", 0,
+         "\"editableDocument\":", ""},
         {"inspect --import-worker a.pdf --result r2 --pad", 64, "", ""},
     };
     for (const auto& c : cases) {

@@ -26,7 +26,9 @@ TEST(Decimal, keepsWhatATextSays) {
         SCOPED_TRACE(c.text);
         const auto number = Decimal::parse(c.text);
         ASSERT_EQ(number.has_value(), c.value.has_value());
-        if (number) EXPECT_EQ(number->value(), *c.value);
+        if (number) {
+            EXPECT_EQ(number->value(), *c.value);
+        }
     }
 }
 
