@@ -110,11 +110,14 @@ std::optional<PDFImportColorSpace> PDFImportColorSpace::device(std::string_view 
 std::optional<PDFImportColorSpace> PDFImportColorSpace::iccBased(const PDFObject& stream,
                                                                  bool requireN,
                                                                  const DocumentColors& colors) {
-    const auto [known, isNew] = colors.decodedProfiles.try_emplace(stream);
-    if (isNew) known->second = stream.streamData(SourceColor::maximumProfileBytes + 1);
-    const auto examined = known->second ? ICCProfile::entry(*known->second) : nullptr;
-    if (!examined || !examined->space) return std::nullopt;
-    const ColorSpace& colorSpace = *examined->space;
+    const auto [known, isNew] = colors.profiled.try_emplace(stream);
+    if (isNew) {
+        const auto profile = stream.streamData(SourceColor::maximumProfileBytes + 1);
+        if (const auto examined = profile ? ICCProfile::entry(*profile) : nullptr)
+            known->second = examined->space;
+    }
+    if (!known->second) return std::nullopt;
+    const ColorSpace& colorSpace = *known->second;
     const Data& profile = colorSpace.iccProfile();  // the same bytes, in memory once
 
     const PDFObject dictionary = stream.streamDictionary(), declared = dictionary["N"];

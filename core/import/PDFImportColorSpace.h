@@ -21,9 +21,9 @@ struct DocumentColors {
     std::optional<Data> cmykProfile;  // what DeviceCMYK means
     std::string cmykNote;             // where that comes from, or why there is none
 
-    // Profiles by their streams: artwork names the same ones again and again, and decoding takes
-    // long.
-    mutable std::unordered_map<PDFObject, std::optional<Data>> decodedProfiles;
+    // By the streams of their profiles, nothing for a bad one: artwork names the same ones again
+    // and again, and decoding takes long.
+    mutable std::unordered_map<PDFObject, std::optional<ColorSpace>> profiled;
 };
 
 // A colour space of a PDF file that can be kept as it is, without converting any colour.

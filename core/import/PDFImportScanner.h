@@ -30,7 +30,8 @@ namespace zerafin {
 // shadings, text, records.
 class PDFImportScanner {
   public:
-    // The transform maps the page's user space to the artboard.
+    // The transform maps the page's user space to the artboard. What is known of the document must
+    // live on.
     PDFImportScanner(const Artboard&, int page, Size pageSize, const AffineTransform& pageTransform,
                      const DocumentColors&, const PDFOptionalContent::Groups&);
 
