@@ -30,7 +30,10 @@ class Cropper {
         for (const double to : parameters) {
             if (to <= from) continue;
             const Segment part = segment.part(from, to);
-            if (isInside(segment.at((from + to) / 2)))
+            // One place may touch the border, not two.
+            const int inside =
+                isInside(part.at(0.25)) + isInside(part.at(0.5)) + isInside(part.at(0.75));
+            if (inside >= 2)
                 addInner(part);
             else
                 addOuter(part.end());

@@ -124,35 +124,42 @@ class Builder {
 
     void findContact(int i, int j) {
         const Edge &a = graph.edges[i], &b = graph.edges[j];
-        const bool share =
-            a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end;
+        const std::size_t before = splits.size();
+        splitNear(i, b.start);
+        splitNear(i, b.end);
+        splitNear(j, a.start);
+        splitNear(j, a.end);
+        const bool touch = splits.size() > before, cross = !touch && doCross(a, b);
+        if (!touch && !cross) return;
+        if (!isSplitting && !pieces.areFlat(pieces.pieces()[a.piece], pieces.pieces()[b.piece])) {
+            splits.resize(before);
+            curved.emplace_back(a.piece, b.piece);
+        } else if (cross) {
+            splitAtCrossing(i, j);
+        }
+    }
+
+    bool doCross(const Edge& a, const Edge& b) const {
+        if (a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end)
+            return false;
         const GridPoint a1 = graph.points[a.start], a2 = graph.points[a.end];
         const GridPoint b1 = graph.points[b.start], b2 = graph.points[b.end];
-        const int sidesOfA = share ? 1 : orientation(a1, a2, b1) * orientation(a1, a2, b2);
-        const int sidesOfB = share ? 1 : orientation(b1, b2, a1) * orientation(b1, b2, a2);
-        if (!isSplitting && sidesOfA <= 0 && sidesOfB <= 0 &&
-            !pieces.areFlat(pieces.pieces()[a.piece], pieces.pieces()[b.piece])) {
-            curved.emplace_back(a.piece, b.piece);
-            return;
-        }
-        const bool touch = splitNear(i, b.start) | splitNear(i, b.end) | splitNear(j, a.start) |
-                           splitNear(j, a.end);
-        if (!touch && sidesOfA < 0 && sidesOfB < 0) splitAtCrossing(i, j);
+        return orientation(a1, a2, b1) * orientation(a1, a2, b2) < 0 &&
+               orientation(b1, b2, a1) * orientation(b1, b2, a2) < 0;
     }
 
     // A vertex less than a step from an edge is taken to be on it.
-    bool splitNear(int index, int vertex) {
+    void splitNear(int index, int vertex) {
         const Edge& edge = graph.edges[index];
-        if (vertex == edge.start || vertex == edge.end) return false;
+        if (vertex == edge.start || vertex == edge.end) return;
         const GridPoint a = graph.points[edge.start], b = graph.points[edge.end],
                         p = graph.points[vertex];
         const Point chord{double(b.x - a.x), double(b.y - a.y)},
             toPoint{double(p.x - a.x), double(p.y - a.y)};
         const double squared = dot(chord, chord), along = dot(chord, toPoint),
                      aside = cross(chord, toPoint);
-        if (along <= 0 || along >= squared || aside * aside > 0.5 * squared) return false;
-        splits.push_back({index, along / squared, vertex});
-        return true;
+        if (along > 0 && along < squared && aside * aside <= 0.5 * squared)
+            splits.push_back({index, along / squared, vertex});
     }
 
     void splitAtCrossing(int i, int j) {

@@ -28,15 +28,16 @@ class PatternPosition {
     std::size_t step = 0;
 };
 
-// A dash without length still has a direction, for its square caps.
+// A dash without length still has a direction, for its square caps: it is the shortest line that
+// shows it.
 Segment speck(const Segment& segment, double t) {
     const Point place = segment.at(t);
     Point direction = segment.derivative(t);
     if (direction == Point{}) direction = segment.end() - segment.start();
-    const double size = norm(direction),
-                 far = std::max({std::abs(place.x), std::abs(place.y), size});
-    return Segment::line(place,
-                         size > 0 ? place + direction * (std::ldexp(far, -38) / size) : place);
+    const double size = norm(direction);
+    if (!(size > 0)) return Segment::line(place, place);
+    const double far = std::max({std::abs(place.x), std::abs(place.y), size * 0x1p-60});
+    return Segment::line(place, place + direction * (0x1p-40 * far / size));
 }
 
 class Dasher {
@@ -80,7 +81,10 @@ class Dasher {
         for (const Dash& dash : dashes) {
             builder.move(dash.segments[0].start());
             for (const Segment& segment : dash.segments) {
-                if (segment.isLine)
+                const bool closesItself = dash.isClosed && &segment == &dash.segments.back();
+                if (segment.isLine && closesItself)
+                    continue;
+                else if (segment.isLine)
                     builder.line(segment.end());
                 else
                     builder.cubic(segment.points[1], segment.points[2], segment.points[3]);

@@ -45,7 +45,9 @@ void Stroker::add(std::span<const Segment> contour, bool isClosed) {
         const Segment side = asLine(segment);
         if (!side.isLine || side.start() != side.end()) sides.push_back(side);
     }
-    if (sides.empty()) return addDot(contour[0].start());
+    if (sides.empty()) return addDot(contour[0].start(), {1, 0});
+    if (sides.size() == 1 && !isClosed && isSpeck(sides[0]))
+        return addDot(sides[0].start(), endTangent(sides[0]));
 
     for (std::size_t i = 0; i < sides.size(); i++) {
         if (i > 0) addCorner(sides[i - 1], sides[i]);
@@ -67,13 +69,18 @@ void Stroker::finishRibbon() {
     if (!ribbon.isEmpty()) addPiece(ribbon.takeOutline());
 }
 
-void Stroker::addDot(Point p) {
-    if (options.cap == LineCap::round) addPie(p, {radius, 0}, 2 * pi);
+// A dash without length, which only has a direction.
+bool Stroker::isSpeck(const Segment& side) const {
+    const Point p = side.start();
+    return norm(side.end() - p) <=
+           0x1p-39 * std::max({std::abs(p.x), std::abs(p.y), options.width});
+}
+
+void Stroker::addDot(Point p, Point direction) {
+    const Point ahead = direction * radius, aside = turnedLeft(ahead);
+    if (options.cap == LineCap::round) addPie(p, ahead, 2 * pi);
     if (options.cap == LineCap::square)
-        addPolygon({{p.x - radius, p.y - radius},
-                    {p.x + radius, p.y - radius},
-                    {p.x + radius, p.y + radius},
-                    {p.x - radius, p.y + radius}});
+        addPolygon({p - ahead - aside, p + ahead - aside, p + ahead + aside, p - ahead + aside});
 }
 
 void Stroker::addLine(Point from, Point to) {

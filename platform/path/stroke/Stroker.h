@@ -20,7 +20,8 @@ class Stroker {
     std::vector<std::vector<Segment>> pieces;
 
   private:
-    void addDot(Point);
+    bool isSpeck(const Segment&) const;
+    void addDot(Point, Point direction);
     void addLine(Point from, Point to);
     void addCurve(const Segment&, Point startTangent, Point endTangent, int depth);
     void addTightCurve(const Segment&, const Segment& outer, const Segment& inner);
