@@ -83,30 +83,30 @@ bool partAtOnce(const Point (&a)[3], const Point (&b)[3]) {
     return dot(a[2], across) < 0 && dot(b[2], across) > 0;
 }
 
-// Whether two curves from one point, a and b given by their control points after it, can't meet
-// again: along `direction` both advance with slopes of at most `steepest`, and b gains on a's side
-// faster.
-bool partAsCones(const Point (&a)[3], const Point (&b)[3], Point direction, Point normal,
-                 double side) {
-    double steepest = 0;
-    for (const auto* points : {&a, &b}) {
-        Point previous{};
-        for (const Point& p : *points) {
-            const Point step = p - previous;
-            const double forward = dot(step, direction);
-            if (forward > 0)
-                steepest = std::max(steepest, std::abs(dot(step, normal)) / forward);
-            else if (step != Point{})
-                return false;
-            previous = p;
+// The least and the greatest second derivative of a curve drawn over the axis `direction`, but for
+// a common factor. The curve is given by its control points after the origin.
+struct Bend {
+    double least = -INFINITY, greatest = INFINITY;  // when it turns back on the axis
+
+    Bend(const Point (&points)[3], Point direction) {
+        const Point steps[3] = {points[0], points[1] - points[0], points[2] - points[1]};
+        double slowest = INFINITY, fastest = 0;
+        for (const Point& step : steps) {
+            slowest = std::min(slowest, dot(step, direction));
+            fastest = std::max(fastest, dot(step, direction));
         }
+        if (!(slowest > 0)) return;
+        // What the curve turns at any place, as a polynomial's Bernstein coefficients.
+        const double first = cross(steps[0], steps[1]), last = cross(steps[1], steps[2]),
+                     across = cross(steps[0], steps[2]);
+        const auto [low, high] =
+            std::minmax({first, (first + across) / 3, (last + across) / 3, last});
+        const double steep = 1 / (slowest * slowest * slowest),
+                     flat = 1 / (fastest * fastest * fastest);
+        least = low * (low < 0 ? steep : flat);
+        greatest = high * (high > 0 ? steep : flat);
     }
-    for (int k : {1, 2}) {
-        const Point gap = b[k] - a[k];
-        if (!(side * dot(gap, normal) > steepest * std::abs(dot(gap, direction)))) return false;
-    }
-    return true;
-}
+};
 
 Point unit(Point p) {
     return p * (1 / norm(p));
@@ -325,10 +325,10 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Piece& fi
     Verdict verdict;
     if (std::abs(reachA - reachB) <= 1e-7 * reachA) {
         const double gap = dot(b.points[2] - a.points[2], normal);
-        const bool trustCones = refinements <= 2;
-        if (trustCones && std::abs(gap) > 16 * tolerance &&
-            partAsCones(a.points, b.points, direction, normal, gap > 0 ? 1 : -1))
-            return verdict;
+        const Bend bendA(a.points, direction), bendB(b.points, direction);
+        const bool partLeft = bendB.least > bendA.greatest && gap > 16 * tolerance;
+        const bool partRight = bendA.least > bendB.greatest && gap < -16 * tolerance;
+        if (partLeft || partRight) return verdict;
         verdict.first = cutAtDistance(first, a, direction, reachA / 2);
         verdict.second = cutAtDistance(second, b, direction, reachA / 2);
     } else if (reachA > reachB) {
@@ -362,7 +362,6 @@ std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Piece& piece) {
 }
 
 void CurvePieces::refine(const std::vector<std::pair<int, int>>& pairs) {
-    refinements++;
     for (const auto& [i, j] : pairs) {
         const Piece &a = all[i], &b = all[j];
         Verdict halves;

@@ -84,7 +84,6 @@ class CurvePieces {
     std::vector<Cut> cuts;
     std::size_t sortingSize = 100'000;  // of `cuts`, when duplicates are to be taken out
     std::vector<Piece> all;
-    int refinements = 0;
 };
 
 }  // namespace zerafin::region

@@ -29,10 +29,11 @@ class Builder {
             if (curved.empty()) {
                 splitEdges();
             } else if (++refinements < 40) {
-                pieces.refine(curved);
+                pieces.refine(std::exchange(curved, {}));
                 takeChords();
             } else {
                 isSplitting = true;
+                curved.clear();
             }
         }
         work.spend(40 * long(graph.edges.size()));
@@ -90,6 +91,7 @@ class Builder {
             if (kept > 0 && edges[kept - 1].start == edge.start &&
                 edges[kept - 1].end == edge.end) {
                 Edge& same = edges[kept - 1];
+                if (!areFlat(same, edge)) curved.emplace_back(same.piece, edge.piece);
                 for (int operand : {0, 1}) same.weight[operand] += edge.weight[operand];
                 int last = same.trace;
                 while (graph.traces[last].next >= 0) last = graph.traces[last].next;
@@ -105,7 +107,7 @@ class Builder {
     // Notes where edges touch or cross: in `curved` when their pieces must be looked at again,
     // otherwise in `splits`. Returns whether there was anything.
     bool findContacts() {
-        curved.clear();
+        if (!curved.empty()) return true;
         splits.clear();
         std::vector<Box> boxes;
         boxes.reserve(graph.edges.size());
@@ -131,12 +133,17 @@ class Builder {
         splitNear(j, a.end);
         const bool touch = splits.size() > before, cross = !touch && doCross(a, b);
         if (!touch && !cross) return;
-        if (!isSplitting && !pieces.areFlat(pieces.pieces()[a.piece], pieces.pieces()[b.piece])) {
+        if (!areFlat(a, b)) {
             splits.resize(before);
             curved.emplace_back(a.piece, b.piece);
         } else if (cross) {
             splitAtCrossing(i, j);
         }
+    }
+
+    // Whether two edges that touch say enough about their curves.
+    bool areFlat(const Edge& a, const Edge& b) const {
+        return isSplitting || pieces.areFlat(pieces.pieces()[a.piece], pieces.pieces()[b.piece]);
     }
 
     bool doCross(const Edge& a, const Edge& b) const {
