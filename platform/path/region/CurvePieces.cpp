@@ -170,8 +170,7 @@ void CurvePieces::makePieces() {
             start = end;
         };
         for (; cut != cuts.end() && cut->arc == i; ++cut)
-            if (cut->t > from && cut->vertex != start && cut->vertex != arc.end)
-                addUpTo(cut->t, cut->vertex);
+            if (cut->t > from && cut->vertex != start) addUpTo(cut->t, cut->vertex);
         addUpTo(1, arc.end);
     }
 }

@@ -141,11 +141,12 @@ class Cutter {
         const PassFinder passes(segment, point, 2 * tolerance, work);
         for (int i = 0; i < passes.count; i++) {
             const double t = passes.parameters[i];
-            const Point place = segment.at(t);
-            const bool isOwnEnd =
-                (vertex == source.start && t < 0.5 &&
-                 norm(place - segment.start()) <= 2 * tolerance) ||
-                (vertex == source.end && t > 0.5 && norm(place - segment.end()) <= 2 * tolerance);
+            // A loop passes its ends again on the way.
+            const auto staysNear = [&](double end, int endVertex) {
+                return vertex == endVertex &&
+                       norm(segment.at((t + end) / 2) - point) <= 4 * tolerance;
+            };
+            const bool isOwnEnd = staysNear(0, source.start) || staysNear(1, source.end);
             if (!isOwnEnd && t > 0 && t < 1) cuts.push_back({index, t, vertex});
         }
     }
