@@ -191,6 +191,10 @@ ContentStream ContentStream::ofPage(const PDFPage& page, std::size_t maximum) {
         const PDFObject part = contents.isArray() ? contents[i] : contents;
         if (!part.isStream()) continue;
         const std::size_t room = maximum - joined.size();
+        if (room == 0) {
+            isWhole = false;
+            break;
+        }
         const auto data = part.streamData(room + 1);
         isWhole &= data && data->size() <= room;
         if (data)

@@ -120,7 +120,8 @@ std::optional<Rect> PDFPage::box(std::string_view key) const {
         if (!edge) return std::nullopt;
         edges[i] = *edge;
     }
-    return Rect::fromEdges(edges[0], edges[1], edges[2], edges[3]).standardized();
+    const Rect box = Rect::fromEdges(edges[0], edges[1], edges[2], edges[3]).standardized();
+    return box.isFinite() ? std::optional(box) : std::nullopt;
 }
 
 Rect PDFPage::mediaBox() const {
