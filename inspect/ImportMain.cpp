@@ -1,6 +1,8 @@
 // zerafin-import: the modes of zerafin-inspect that import files, continued here with the same
 // words.
 
+#include <unistd.h>
+
 #include "core/corpus/IllustratorCorpus.h"
 #include "core/import/IllustratorImporter.h"
 #include "inspect/BatchCommand.h"
@@ -25,6 +27,24 @@ ExitStatus runCorpusWorker(Arguments arguments) {
     }
 }
 
+// A file can hold a drawing that takes for ever. Its user gets an answer all the same.
+void answerInTime(const char* file, const char* resultFile) {
+    constexpr int seconds = 14;  // one less than the limit
+    zi_at_processor_seconds(seconds, [=] {
+        try {
+            writeFileAtomically(resultFile,
+                                IllustratorImportResult::failed(
+                                    file,
+                                    "This file takes too much time to import. The original is "
+                                    "unchanged.")
+                                    .textForHost());
+            ::_exit(finished);
+        } catch (const std::exception&) {
+            ::_exit(failed);
+        }
+    });
+}
+
 // --import-worker FILE --result PATH [--pad-artboards]
 ExitStatus runImportWorker(Arguments arguments) {
     zi_limit_import_worker();
@@ -32,6 +52,7 @@ ExitStatus runImportWorker(Arguments arguments) {
         arguments.size() == 5 && arguments[4] == std::string_view("--pad-artboards");
     if ((arguments.size() != 4 && !padArtboards) || arguments[2] != std::string_view("--result"))
         return wronglyUsed;
+    answerInTime(arguments[1], arguments[3]);
     try {
         writeFileAtomically(arguments[3],
                             IllustratorImporter::prepare(arguments[1], padArtboards).textForHost());

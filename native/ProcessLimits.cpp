@@ -1,9 +1,12 @@
 #include "native/ProcessLimits.h"
 
+#include <signal.h>
 #include <sys/resource.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <utility>
 
 namespace zerafin {
 
@@ -24,6 +27,27 @@ void zi_limit_worker() {
 }
 void zi_limit_import_worker() {
     limitProcess(15, 48 << 20);
+}
+
+double zi_processor_seconds() {
+    timespec time{};
+    ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+void zi_at_processor_seconds(int seconds, std::function<void()> work) {
+    sigevent event{};
+    event.sigev_notify = SIGEV_THREAD;
+    event.sigev_value.sival_ptr =
+        new std::function<void()>(std::move(work));  // for the process's life
+    event.sigev_notify_function = [](sigval value) {
+        (*static_cast<std::function<void()>*>(value.sival_ptr))();
+    };
+    timer_t timer;
+    itimerspec time{};
+    time.it_value.tv_sec = seconds;
+    if (::timer_create(CLOCK_PROCESS_CPUTIME_ID, &event, &timer) == 0)
+        ::timer_settime(timer, TIMER_ABSTIME, &time, nullptr);
 }
 
 std::uint64_t zi_resident_bytes(std::int32_t process) {

@@ -100,8 +100,8 @@ struct CompoundPath {
     class GeometryCache {
       public:
         GeometryCache() = default;
-        GeometryCache(const GeometryCache& other) : results(other.results.load()) {}
-        GeometryCache& operator=(const GeometryCache& other) {
+        GeometryCache(const GeometryCache& other) noexcept : results(other.results.load()) {}
+        GeometryCache& operator=(const GeometryCache& other) noexcept {
             results = other.results.load();
             return *this;
         }

@@ -51,6 +51,11 @@ std::string warning(std::string_view issue) {
 
 }  // namespace
 
+IllustratorImportResult IllustratorImportResult::failed(const std::filesystem::path& file,
+                                                        const char* reason) {
+    return {.report = FileReport::failed(reportedFileName(file), reason), .failure = reason};
+}
+
 std::string IllustratorImportResult::summary() const {
     std::string text(opening);
     for (const auto& page : pages) {
@@ -96,10 +101,7 @@ std::string IllustratorImportResult::textForHost() const {
         text = json::write(smaller);
         if (text.size() <= maximumBytes) return text;
     }
-    return json::write(IllustratorImportResult{
-        .report =
-            FileReport::failed(report.file, "Import preparation exceeded its result-size limit."),
-        .failure = "Import preparation exceeded its result-size limit."});
+    return json::write(failed(report.file, "Import preparation exceeded its result-size limit."));
 }
 
 }  // namespace zerafin

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -43,6 +44,8 @@ struct IllustratorImportResult {
     static constexpr const char* withoutPreservedPages =
         "Preserve PDF Pages is unavailable: annotations, payload limits or a visible difference in "
         "the regenerated page failed the fallback check. The original is unchanged.";
+
+    static IllustratorImportResult failed(const std::filesystem::path&, const char* reason);
 
     std::string summary() const;                      // for people who are about to import
     std::vector<std::string> importWarnings() const;  // the pages' issues for people

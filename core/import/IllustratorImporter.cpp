@@ -13,7 +13,9 @@
 #include "core/import/PreservedPage.h"
 #include "core/render/BoundedPreview.h"
 #include "inspection/PDFInspector.h"
+#include "native/ProcessLimits.h"
 #include "platform/base/Digest.h"
+#include "platform/files/Files.h"
 
 namespace zerafin::IllustratorImporter {
 
@@ -23,6 +25,11 @@ constexpr std::size_t maximumPages = 100;
 constexpr std::size_t maximumContentBytes = 32 << 20;
 constexpr double maximumExtent = 1e7;
 constexpr double artboardGap = 80;
+
+// Processor time for all pages of a document. The rest of what a worker has is for the inspection
+// and for writing documents.
+constexpr double maximumPreservingSeconds = 6;
+constexpr double maximumScanningSeconds = 6;
 
 // The content of a document that is being made.
 struct Drawing {
@@ -64,6 +71,7 @@ class DocumentImport {
     std::unordered_map<PDFObject, GuidesOrError> knownGuides;
     std::size_t guideCount = 0;
     double nextArtboardX = 0;
+    double preservingSeconds = 0, scanningSeconds = 0;  // used so far
 };
 
 DocumentImport::DocumentImport(const PDFDocument& document, bool hasUnknownContent,
@@ -151,20 +159,25 @@ IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
         throw ImportFailure(
             "Non-default PDF UserUnit is unsupported in this import slice. The original is "
             "unchanged.");
+    const double start = zi_processor_seconds();
     std::optional<PreservedPDF> candidate;
     if (dictionary["Annots"].size() > 0)
         scanner.addIssue(
             "PDF annotations are omitted; the whole-page fallback is unavailable because the page "
             "renderer does not include annotation appearances.");
-    else
+    else if (preservingSeconds < maximumPreservingSeconds)
         candidate = preservedPage(page, artboardSize);
+    const double scanStart = zi_processor_seconds();
+    preservingSeconds += scanStart - start;
 
     const ContentStream content = ContentStream::ofPage(page, maximumContentBytes);
     if (!dictionary["Group"].isNull()) scanner.analysePageGroup(dictionary, content, candidate);
     artboard.cmykBlendingProfile = scanner.cmykBlendingProfile;
+    scanner.latestProcessorSeconds = scanStart + maximumScanningSeconds - scanningSeconds;
     if (!scanner.scan(content))
         scanner.addIssue("Content scan stopped; later artwork may be omitted.");
     scanner.finishScan();
+    scanningSeconds += zi_processor_seconds() - scanStart;
     if (artboardSize != size)
         scanner.addIssue(
             "The original artboard dimensions were in fractional pixels. The imported artboard "
@@ -221,7 +234,7 @@ void DocumentImport::finishPreservedPage(std::optional<PreservedPDF> candidate, 
 PDFDocument openSource(const std::filesystem::path& file, const FileReport& report) {
     if (report.classification != "pdf-compatible-artwork" || report.failure)
         throw ImportFailure("This file does not contain eligible PDF-compatible artwork.");
-    const Data data = NativeDocumentFormat::read(file);
+    const Data data = readFile(file, InspectionLimits().maximumFileBytes);
     const auto document =
         sha256(data.span()) == report.sha256 ? PDFDocument::open(data) : std::nullopt;
     if (!document || document->isEncrypted() || document->pageCount() < 1 ||

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "native/ProcessLimits.h"
+
 namespace zerafin {
 
 namespace {
@@ -124,7 +126,8 @@ std::int64_t PDFImportScanner::remainingBytes() const {
 
 void PDFImportScanner::handle(const Operator& known) {
     ++operation;
-    if (operation > maximumOperations || segments > maximumSegments || remainingBytes() < 0) {
+    if (operation > maximumOperations || segments > maximumSegments || remainingBytes() < 0 ||
+        (operation % 16 == 0 && zi_processor_seconds() > latestProcessorSeconds)) {
         addIssue("Editable import complexity limit reached.");
         return stopScan();
     }

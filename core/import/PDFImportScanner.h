@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <map>
 #include <optional>
 #include <set>
@@ -42,6 +43,8 @@ class PDFImportScanner {
     // No paint of the page will be imported.
     void makeUnavailable() { state.unavailable = true; }
 
+    // When the process has used so much processor time, the scan ends.
+    double latestProcessorSeconds = std::numeric_limits<double>::infinity();
     // False when the scan ended early.
     bool scan(const ContentStream&);
     void finishScan();

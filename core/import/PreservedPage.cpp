@@ -1,5 +1,6 @@
 #include "core/import/PreservedPage.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "core/render/BoundedPreview.h"
@@ -13,7 +14,11 @@ constexpr int severeDifference = 17;          // of 255
 constexpr double maximumSevereShare = 0.005;  // of all bytes
 constexpr double maximumMeanDifference = 0.5;
 
-bool lookAlike(const Image& a, const Image& b) {
+bool areEqual(const Image& a, const Image& b) {
+    return std::ranges::equal(a.pixels(), b.pixels());
+}
+
+bool areSimilar(const Image& a, const Image& b) {
     const auto p = a.pixels(), q = b.pixels();
     std::int64_t sum = 0, severe = 0;
     for (std::size_t i = 0; i < p.size(); ++i) {
@@ -27,29 +32,31 @@ bool lookAlike(const Image& a, const Image& b) {
 
 }  // namespace
 
-std::optional<PreservedPDF> preservedPage(const PDFPage& page, Size artboardSize) {
+std::optional<PreservedPDF> preservedPage(const PDFPage& page, Size artboardSize) try {
     const Rect board{0, 0, artboardSize.width, artboardSize.height};
-    PreservedPDF candidate{.bounds = board};
-    try {
-        const auto context = PDFContext::create();
-        context->beginPage(board);
-        drawShownPage(page, *context);
-        context->endPage();
-        candidate.data = context->finish();
-    } catch (const std::runtime_error&) {
-        return std::nullopt;
-    }
+    const auto context = PDFContext::create();
+    context->beginPage(board);
+    drawShownPage(page, *context);
+    context->endPage();
+    PreservedPDF candidate{board, context->finish()};
     if (!candidate.isValid()) return std::nullopt;
 
     const auto copy = candidate.loadPage();
-    for (const double gray : {0.0, 1.0}) {
+    const auto looksAlikeOn = [&](std::optional<double> gray, auto areAlike) {
         const auto expected = boundedPreview(
             artboardSize, gray, [&](DrawingContext& context) { drawShownPage(page, context); });
         const auto actual = boundedPreview(artboardSize, gray,
                                            [&](DrawingContext& context) { context.draw(*copy); });
-        if (!expected || !actual || !lookAlike(*expected, *actual)) return std::nullopt;
-    }
+        return expected && actual && areAlike(*expected, *actual);
+    };
+    // Nearly always colours and opacity are the same to the last bit, which settles it for every
+    // background.
+    if (!looksAlikeOn(std::nullopt, areEqual) &&
+        !(looksAlikeOn(0, areSimilar) && looksAlikeOn(1, areSimilar)))
+        return std::nullopt;
     return candidate;
+} catch (const std::exception&) {
+    return std::nullopt;  // too large or too tangled to be drawn
 }
 
 }  // namespace zerafin

@@ -9,10 +9,10 @@
 
 namespace zerafin {
 
-// A small picture of an artboard in sRGB on an opaque gray: at most 512 pixels a side and never
-// enlarged. It is drawn with the origin at the bottom left and y up, in points. Nothing without
-// memory or for an artboard without a size.
-std::optional<Image> boundedPreview(Size artboard, double gray,
+// A small picture of an artboard in sRGB, on an opaque gray or on nothing: at most 512 pixels a
+// side and never enlarged. It is drawn with the origin at the bottom left and y up, in points.
+// Nothing without memory or for an artboard without a size.
+std::optional<Image> boundedPreview(Size artboard, std::optional<double> gray,
                                     const std::function<void(DrawingContext&)>& draw);
 
 // As a page is shown: its crop box, upright.
