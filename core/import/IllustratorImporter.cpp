@@ -62,6 +62,8 @@ class DocumentImport {
     Artboard makeArtboard(const PDFPage&, Size);
     void addGuides(const PDFPage&, Artboard&, PDFImportScanner&);
     const GuidesOrError& guides(const PDFObject& privateDictionary);
+    std::optional<PreservedPDF> preserve(const PDFPage&, Size artboardSize, PDFImportScanner&);
+    void scan(const PDFPage&, const std::optional<PreservedPDF>& candidate, PDFImportScanner&);
     void finishPreservedPage(std::optional<PreservedPDF>, Artboard, IllustratorImportPage&);
 
     const bool hasUnknownContent, padArtboards;
@@ -137,6 +139,34 @@ void DocumentImport::addGuides(const PDFPage& page, Artboard& artboard, PDFImpor
     scanner.addIssue("Illustrator guides on this page exceeded the document guide limit.");
 }
 
+std::optional<PreservedPDF> DocumentImport::preserve(const PDFPage& page, Size artboardSize,
+                                                     PDFImportScanner& scanner) {
+    if (page.dictionary()["Annots"].size() > 0) {
+        scanner.addIssue(
+            "PDF annotations are omitted; the whole-page fallback is unavailable because the page "
+            "renderer does not include annotation appearances.");
+        return std::nullopt;
+    }
+    if (preservingSeconds > maximumPreservingSeconds) return std::nullopt;
+    const double start = zi_processor_seconds();
+    auto preserved = preservedPage(page, artboardSize);
+    preservingSeconds += zi_processor_seconds() - start;
+    return preserved;
+}
+
+void DocumentImport::scan(const PDFPage& page, const std::optional<PreservedPDF>& candidate,
+                          PDFImportScanner& scanner) {
+    const double start = zi_processor_seconds();
+    const ContentStream content = ContentStream::ofPage(page, maximumContentBytes);
+    if (!page.dictionary()["Group"].isNull())
+        scanner.analysePageGroup(page.dictionary(), content, candidate);
+    scanner.latestProcessorSeconds = start + maximumScanningSeconds - scanningSeconds;
+    if (!scanner.scan(content))
+        scanner.addIssue("Content scan stopped; later artwork may be omitted.");
+    scanner.finishScan();
+    scanningSeconds += zi_processor_seconds() - start;
+}
+
 IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
     const Size size = validatedSize(page);
     Artboard artboard = makeArtboard(page, size);
@@ -154,30 +184,13 @@ IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
         scanner.makeUnavailable();
     }
 
-    const PDFObject dictionary = page.dictionary();
-    if (dictionary["UserUnit"].number().value_or(1) != 1)
+    if (page.dictionary()["UserUnit"].number().value_or(1) != 1)
         throw ImportFailure(
             "Non-default PDF UserUnit is unsupported in this import slice. The original is "
             "unchanged.");
-    const double start = zi_processor_seconds();
-    std::optional<PreservedPDF> candidate;
-    if (dictionary["Annots"].size() > 0)
-        scanner.addIssue(
-            "PDF annotations are omitted; the whole-page fallback is unavailable because the page "
-            "renderer does not include annotation appearances.");
-    else if (preservingSeconds < maximumPreservingSeconds)
-        candidate = preservedPage(page, artboardSize);
-    const double scanStart = zi_processor_seconds();
-    preservingSeconds += scanStart - start;
-
-    const ContentStream content = ContentStream::ofPage(page, maximumContentBytes);
-    if (!dictionary["Group"].isNull()) scanner.analysePageGroup(dictionary, content, candidate);
+    auto candidate = preserve(page, artboardSize, scanner);
+    scan(page, candidate, scanner);
     artboard.cmykBlendingProfile = scanner.cmykBlendingProfile;
-    scanner.latestProcessorSeconds = scanStart + maximumScanningSeconds - scanningSeconds;
-    if (!scanner.scan(content))
-        scanner.addIssue("Content scan stopped; later artwork may be omitted.");
-    scanner.finishScan();
-    scanningSeconds += zi_processor_seconds() - scanStart;
     if (artboardSize != size)
         scanner.addIssue(
             "The original artboard dimensions were in fractional pixels. The imported artboard "
