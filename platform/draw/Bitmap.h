@@ -124,7 +124,7 @@ class Bitmap final : public BitmapContext {
     std::optional<Rect> pixelRectangle(const Rect&) const;
     PixelSheet& sheetFor(const PixelBox&);
     std::array<float, 5> pixel(const Color&) const;
-    void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr);
+    void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr, bool isClipped = false);
     // The coverage of a clip and the soft mask together; `product` keeps it when there are both.
     Coverage coverage(const Clip&, Mask& product) const;
     void useClipMask(const CoverageScanner::Shape&, const PixelBox& free);

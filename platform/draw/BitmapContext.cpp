@@ -153,9 +153,9 @@ void Bitmap::inLayerIfNeeded(Draw draw) {
     endLayer();
 }
 
-void Bitmap::paint(const CoverageScanner::Shape& shape, const PixelSource* source) {
+void Bitmap::paint(const CoverageScanner::Shape& shape, const PixelSource* source, bool isClipped) {
     if (shape.box.isEmpty()) return;
-    if (state.clip.limits(shape.box)) multiply(shape, *state.clip.mask);
+    if (!isClipped && state.clip.limits(shape.box)) multiply(shape, *state.clip.mask);
     if (state.softMask) multiply(shape, *state.softMask);
     PixelSheet& target = sheetFor(shape.box);
     if (source)
@@ -179,8 +179,13 @@ Coverage Bitmap::coverage(const Clip& clip, Mask& both) const {
 }
 
 void Bitmap::fill(const Path& path, FillRule rule) {
-    inLayerIfNeeded(
-        [&] { paint(scanner.fill(path, toPixels(), rule, state.antialiasing, state.clip.box)); });
+    inLayerIfNeeded([&] {
+        // Cut by a rectangle, a shape is covered exactly, also where both have a common edge.
+        const Clip& clip = state.clip;
+        const Rect* window = clip.mask && clip.rectangle ? &*clip.rectangle : nullptr;
+        paint(scanner.fill(path, toPixels(), rule, state.antialiasing, clip.box, window), nullptr,
+              window);
+    });
 }
 
 void Bitmap::fill(const Rect& rect) {

@@ -19,8 +19,8 @@ constexpr double flatness = 0.05;
 // inside the view depends only on what passes through it and around it.
 class ViewClipper {
   public:
-    explicit ViewClipper(const PixelBox& view)
-        : low{view.left - 16.0, view.top - 16.0}, high{view.right + 16.0, view.bottom + 16.0} {}
+    explicit ViewClipper(const Rect& view)
+        : low{view.minX(), view.minY()}, high{view.maxX(), view.maxY()} {}
 
     void move(Point p) { contour.assign(1, p); }
     void line(Point p) { contour.push_back(p); }
@@ -151,7 +151,7 @@ CoverageScanner::Shape::~Shape() {
 
 CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTransform& toPixels,
                                              FillRule rule, bool antialiasing,
-                                             const PixelBox& within) {
+                                             const PixelBox& within, const Rect* window) {
     constexpr double infinity = std::numeric_limits<double>::infinity();
     Point low{infinity, infinity}, high{-infinity, -infinity};
     double zero = 0;  // unless a coordinate isn't finite
@@ -177,9 +177,10 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
         cairo_clip(context);
     }
     cairo_new_path(context);
-    if (extent.minX() < -farthestCoordinate || extent.minY() < -farthestCoordinate ||
+    const bool isCut = window && extent.intersected(*window) != extent;
+    if (isCut || extent.minX() < -farthestCoordinate || extent.minY() < -farthestCoordinate ||
         extent.maxX() > farthestCoordinate || extent.maxY() > farthestCoordinate) {
-        ViewClipper clipper(box);
+        ViewClipper clipper(isCut ? *window : box.rect().inset(-16, -16));
         bool open = false;
         const auto finish = [&] {
             if (std::exchange(open, false)) clipper.emit(context);

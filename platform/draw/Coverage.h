@@ -79,8 +79,9 @@ class CoverageScanner {
     };
 
     // Coordinates may be of any size: what lies far outside the sheet is cut off before scanning.
+    // With a window, so is all outside of it, to the fraction of a pixel.
     Shape fill(const Path&, const AffineTransform& toPixels, FillRule, bool antialiasing,
-               const PixelBox& within);
+               const PixelBox& within, const Rect* window = nullptr);
 
   private:
     std::uint8_t* bytes;
