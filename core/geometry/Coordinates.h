@@ -29,6 +29,12 @@ inline Point rounded(Point p) {
     return {std::round(p.x), std::round(p.y)};
 }
 
+// Whole, when only the noise of arithmetic parts it from that.
+inline double withoutNoise(double value, double tolerance) {
+    const double whole = std::round(value);
+    return std::abs(value - whole) < tolerance ? whole : value;
+}
+
 // Edges that are whole up to the noise of arithmetic become whole, the others move outward. A box
 // with an extent keeps one. Null and infinite rectangles stay.
 Rect outwardIntegralRect(const Rect&);

@@ -1,14 +1,13 @@
 #include "core/import/ImportedGeometry.h"
 
-#include <cmath>
+#include "core/geometry/Coordinates.h"
 
 namespace zerafin {
 
 namespace {
 
 double snapped(double value) {
-    const double whole = std::round(value);
-    return std::abs(value - whole) < 1e-6 ? whole : value;
+    return withoutNoise(value, 1e-6);
 }
 
 }  // namespace

@@ -10,8 +10,7 @@ namespace zerafin {
 namespace {
 
 double snapped(double value) {
-    const double whole = std::round(value);
-    return std::abs(value - whole) < 1e-12 ? whole : value;
+    return withoutNoise(value, 1e-12);
 }
 
 }  // namespace
