@@ -34,7 +34,7 @@ std::optional<SourceColor> expressed(const SourceColor& color, const SourceColor
     if (!inTermsOf.previewEncoding) return color.converted(inTermsOf.space, inTermsOf.iccProfile);
     const auto source = color.platformColor();
     const auto space = inTermsOf.colorSpace();
-    if (!source || !space) return std::nullopt;
+    if (!source || !space || !space->isDestination()) return std::nullopt;
     const auto matched = source->converted(*space);
     auto result = inTermsOf;
     result.alpha = color.alpha;

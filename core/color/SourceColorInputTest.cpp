@@ -105,6 +105,15 @@ TEST(SourceColorInput, hexTextEditsInTheColorsOwnSpace) {
     ASSERT_TRUE(edited);
     EXPECT_EQ(edited->previewEncoding, ink.previewEncoding);
     EXPECT_GT(edited->components[0], 0.5);
+
+    // A profile that only leads out of its inks: the tables into them bear an unknown name.
+    std::string inputOnly(ink.iccProfile->view());
+    for (const char* table : {"B2A0", "B2A1", "B2A2"})
+        if (const auto at = inputOnly.find(table); at != inputOnly.npos) inputOnly[at] = 'x';
+    auto scanned = ink;
+    scanned.iccProfile = Data(inputOnly);
+    ASSERT_TRUE(scanned.isValid());
+    EXPECT_FALSE(SourceColorInput::settingHex(scanned, "0000FF"));
 }
 
 TEST(ColorPickerDraft, refusesInvalidEdits) {
