@@ -155,7 +155,7 @@ TEST(ColorSpace, refusesUnsoundProfilesBeforeTheyAreOpened) {
         {"a tag behind the end", firstTag + 4, size + 1},
         {"a tag that runs over the end", firstTag + 8, size},
         {"a tag whose end overflows", firstTag + 8, 0xFFFFFFF0},
-        {"a tag that ends with the file", firstTag + 4, size - firstTagSize, true},
+        {"a tag that shares a part of another", firstTag + 4, size - firstTagSize},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 #include <string_view>
+#include <utility>
 
 #include "platform/base/Text.h"
 
@@ -92,10 +94,18 @@ std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> pro
     if (tagCount > maximumTagCount) return std::nullopt;
     const std::size_t tableEnd = tableStart + 12 * tagCount;
     if (tableEnd > profile.size()) return std::nullopt;
+    std::set<std::pair<std::size_t, std::size_t>> places;  // offsets and sizes
     for (std::size_t tag = tableStart; tag < tableEnd; tag += 12) {
         const std::size_t offset = number(tag + 4), size = number(tag + 8);
         if (offset < tableEnd || offset > profile.size() || size > profile.size() - offset)
             return std::nullopt;
+        places.emplace(offset, size);
+    }
+    // Tags may share all of their bytes, as equal curves do, but not a part of them.
+    std::size_t end = tableEnd;
+    for (const auto& [offset, size] : places) {
+        if (offset < end) return std::nullopt;
+        end = offset + size;
     }
 
     if (isOneOf(16, {"GRAY"})) return ColorModel::gray;

@@ -17,8 +17,8 @@
 namespace zerafin {
 
 // The model of a profile whose header and tag table are sound: every size fits, every tag lies
-// inside the file, and it is an input, display, output or colour-space profile for gray, RGB or
-// CMYK.
+// inside the file and apart from the others, and it is an input, display, output or colour-space
+// profile for gray, RGB or CMYK.
 std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> profile);
 
 // Converts between a profile's own numbers and linear sRGB, relative colorimetric. Profiles are
