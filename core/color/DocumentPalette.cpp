@@ -14,7 +14,8 @@ namespace {
 constexpr std::size_t maximumNameBytes = 256;
 
 // The numbers of the built-in palette are computed, so that a document from another machine may
-// differ in their last digits.
+// differ in their last digits. Such a palette keeps its own numbers: the document's paints hold the
+// same ones, and a paint linked to a swatch has to equal it.
 constexpr double roundingTolerance = 1e-9;
 
 bool isSame(const SourceColor& a, SourceColor b) {
