@@ -10,7 +10,8 @@ function(zerafin_component name)
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
     if(ZERAFIN_TESTS)
-        add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp)
+        add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp
+            ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)
         target_link_libraries(${name}Tests PRIVATE ${name} GTest::gmock)
         target_compile_options(${name}Tests PRIVATE -O0)  # they are compiled more often than run
         add_test(NAME ${name} COMMAND ${name}Tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})

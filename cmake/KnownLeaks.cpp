@@ -1,0 +1,4 @@
+// Fontconfig loses a few patterns of its configuration files whenever it reads them.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig";
+}
