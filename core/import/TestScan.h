@@ -33,7 +33,7 @@ struct PageScan {
 
 inline PageScan scanPage(const std::string& pdf) {
     const auto document = PDFDocument::open(Data(std::string_view(pdf)));
-    if (!document) return {};
+    if (!document || document->pageCount() == 0) return {};
     const PDFPage page = *document->page(1);
     const Size size = page.cropBox().size();
     const Artboard board{.id = UUID::random(), .bounds = {0, 0, size.width, size.height}};
