@@ -277,7 +277,9 @@ void inspectWords(std::string_view text, ScanState& state) {
             i = *end;
         } else if (c == '/') {
             i = pdf::wordEnd(text, i + 1);
-        } else if (c == '<' && text.substr(i + 1, 1) != "<") {
+        } else if (text.substr(i, 2) == "<<") {
+            i += 2;
+        } else if (c == '<') {
             i = text.find('>', i);
         } else if (pdf::isSpace(c) || pdf::isDelimiter(c)) {
             i += 1;

@@ -243,6 +243,7 @@ TEST(PDFInspector, warnsOfContentItCannotJudge) {
          "inline-images"},
         {"0 g (\\)", {"Unterminated PDF string.", stoppedScan}},
         {"(a\\))Tj", {}, "text"},
+        {"/Span <</ActualText (a > b > foo)>> BDC EMC", {}, "marked-content"},
         {"/Gone Do", {"An XObject reference could not be resolved."}},
     };
     for (const auto& c : cases) {
