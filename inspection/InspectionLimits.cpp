@@ -1,1 +1,0 @@
-#include "inspection/InspectionLimits.h"
