@@ -12,7 +12,7 @@ bool LayoutGuide::isValid() const {
 }
 
 std::string LayoutGuide::positionText() const {
-    return shortNumberText(position);
+    return shortNumberText(position + 0.0);  // no negative zero
 }
 
 bool LayoutGrid::isValid() const {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "core/model/TestObjects.h"
@@ -56,6 +57,11 @@ TEST(ArtboardLayout, comesBackFromItsStoredForm) {
               R"("spacingY":6,"originX":7,"originY":8}})");
     EXPECT_EQ(json::read<ArtboardLayout>(text), layout);
     EXPECT_EQ(layout.guides[0].positionText(), "12.5");
+}
+
+TEST(LayoutGuide, showsZeroWithoutASign) {
+    const LayoutGuide dragged{.id = test::id(1), .position = std::round(-0.3)};
+    EXPECT_EQ(dragged.positionText(), "0");
 }
 
 }  // namespace zerafin
