@@ -20,6 +20,8 @@ constexpr double maximumSizeDifference = 0.01;
 
 constexpr const char* unreadable = "Illustrator’s private guide data could not be read.";
 constexpr const char* unmatched = "Illustrator guides could not be matched to this PDF artboard.";
+constexpr const char* unsupportedRotation =
+    "Illustrator guides use an unsupported artboard rotation.";
 constexpr const char* unsupportedShapes =
     "Some Illustrator guide shapes could not be represented as horizontal or vertical guides.";
 
@@ -113,7 +115,9 @@ std::optional<std::string> Guides::matchArtboard(Artboard& artboard, const PDFPa
         differs(frame->top - frame->bottom, trimBox.extentY()) || !trim || !crop)
         return unmatched;
 
-    const int quarterTurns = (page.rotation() / 90 % 4 + 4) % 4;
+    const auto rotation = page.validRotation();
+    if (!rotation) return unsupportedRotation;
+    const int quarterTurns = (*rotation / 90 % 4 + 4) % 4;
     std::set<std::pair<GuideOrientation, double>> placed;
     for (const auto& [a, b] : segments) {
         const auto isOutside = [](Decimal p, Decimal q, Decimal least, Decimal greatest) {

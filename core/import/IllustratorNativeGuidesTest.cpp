@@ -194,6 +194,7 @@ TEST(IllustratorNativeGuides, placesGuidesOnTheShownPage) {
     EXPECT_EQ(placed("90", box), "y29 x49 ");
     EXPECT_EQ(placed("180", box), "x89 y49 ");
     EXPECT_EQ(placed("-90", box), "y89 x19 ");
+    EXPECT_EQ(placed("45", box), "Illustrator guides use an unsupported artboard rotation.");
     EXPECT_EQ(placed("0", "[10 10 110.005 60]"), "x29 y19 ");
     EXPECT_EQ(placed("0", "[10 10 110.02 60]"),
               "Illustrator guides could not be matched to this PDF artboard.");

@@ -138,10 +138,14 @@ Rect PDFPage::trimBox() const {
     return box("TrimBox").value_or(cropBox());
 }
 
-int PDFPage::rotation() const {
+std::optional<int> PDFPage::validRotation() const {
     const double degrees = inherited("Rotate").number().value_or(0);
-    return std::fmod(degrees, 90) == 0 && std::abs(degrees) <= 36'000 ? static_cast<int>(degrees)
-                                                                      : 0;
+    if (std::fmod(degrees, 90) != 0 || std::abs(degrees) > 36'000) return std::nullopt;
+    return static_cast<int>(degrees);
+}
+
+int PDFPage::rotation() const {
+    return validRotation().value_or(0);
 }
 
 AffineTransform PDFPage::drawingTransform(const Rect& box, const Rect& target) const {

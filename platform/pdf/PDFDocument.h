@@ -56,6 +56,8 @@ class PDFPage {
     Rect cropBox() const;   // the part of the media box that is shown
     Rect trimBox() const;   // the crop box when the file has none
     int rotation() const;   // clockwise degrees, a multiple of 90, perhaps negative
+    // Nothing when the file wants the page turned by another angle. It is then shown unturned.
+    std::optional<int> validRotation() const;
 
     // Turns the page upright and stretches the box over the whole target; the y axis stays upward.
     AffineTransform drawingTransform(const Rect& box, const Rect& target) const;
