@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "core/document/NativeDocumentFormat.h"
+#include "core/render/ArtworkRenderer.h"
+#include "platform/draw/TestPictures.h"
 #include "platform/files/TestFolder.h"
 #include "platform/pdf/TestPDF.h"
 
@@ -63,6 +65,20 @@ TEST(IllustratorImporter, makesArtboardsOfPages) {
     EXPECT_EQ(content(padded.editableDocument).objects[0].bounds(), (Rect{10, 0, 30, 30}));
     EXPECT_THAT(padded.importWarnings(), ElementsAre(HasSubstr("padded to whole pixels")));
     EXPECT_TRUE(padded.preservedDocument);
+}
+
+TEST(IllustratorImporter, placesPreservedPagesLikeTheirArtworkOnPaddedArtboards) {
+    const auto result = import(pages({"/CropBox[0 0 100 49.25]"}), true);
+    const auto picture = [](const std::optional<Data>& document) {
+        return pictureOf(100, 50, 1, [&](DrawingContext& context) {
+            context.translate(0, 50);
+            context.scale(1, -1);
+            ArtworkRenderer::draw(content(document).objects, context, {});
+        });
+    };
+    EXPECT_EQ(PictureDifference(picture(result.editableDocument), picture(result.preservedDocument))
+                  .severe,
+              0);
 }
 
 TEST(IllustratorImporter, offersPreservedPagesOnlyForAllOfThem) {

@@ -34,17 +34,21 @@ bool areSimilar(const Image& a, const Image& b) {
 
 std::optional<PreservedPDF> preservedPage(const PDFPage& page, Size artboardSize) try {
     const Rect board{0, 0, artboardSize.width, artboardSize.height};
+    // A padded artboard is larger at the right and at the bottom.
+    const auto drawSource = [&](DrawingContext& context) {
+        context.translate(0, artboardSize.height - shownSize(page).height);
+        drawShownPage(page, context);
+    };
     const auto context = PDFContext::create();
     context->beginPage(board);
-    drawShownPage(page, *context);
+    drawSource(*context);
     context->endPage();
     PreservedPDF candidate{board, context->finish()};
     if (!candidate.isValid()) return std::nullopt;
 
     const auto copy = candidate.loadPage();
     const auto looksAlikeOn = [&](std::optional<double> gray, auto areAlike) {
-        const auto expected = boundedPreview(
-            artboardSize, gray, [&](DrawingContext& context) { drawShownPage(page, context); });
+        const auto expected = boundedPreview(artboardSize, gray, drawSource);
         const auto actual = boundedPreview(artboardSize, gray,
                                            [&](DrawingContext& context) { context.draw(*copy); });
         return expected && actual && areAlike(*expected, *actual);
