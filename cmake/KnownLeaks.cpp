@@ -2,3 +2,7 @@
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libfontconfig";
 }
+
+extern "C" const char* __lsan_default_options() {
+    return "print_suppressions=0";
+}

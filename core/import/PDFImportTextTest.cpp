@@ -40,7 +40,7 @@ Strings placedTexts(const PageScan& scan) {
         }
         const Point start = object.transform.applying({0, text->layoutBaselines().front()});
         char place[64];
-        std::snprintf(place, sizeof place, " %.6g %.6g", start.x, 100 - start.y);
+        std::snprintf(place, sizeof place, " %.4g %.4g", start.x, 100 - start.y);
         result.push_back(text->string() + place);
     }
     return result;

@@ -22,10 +22,11 @@ Font withPermissions(std::string_view name, int permissions) {
 
 TEST(FontEmbedding, oneRuleForEachFont) {
     FontEmbeddingState state;
-    const Font helvetica = withPermissions("Helvetica", 0), arial = *Font::installed("ArialMT", 12);
-    EXPECT_EQ(embeddedFontFamily(helvetica, state), "ZerafinFont1");
+    const Font nimbus = withPermissions("NimbusSans-Regular", 0),
+               arial = *Font::installed("ArialMT", 12);
+    EXPECT_EQ(embeddedFontFamily(nimbus, state), "ZerafinFont1");
     EXPECT_EQ(embeddedFontFamily(arial, state), "ZerafinFont2");
-    EXPECT_EQ(embeddedFontFamily(helvetica.withSize(40), state), "ZerafinFont1");
+    EXPECT_EQ(embeddedFontFamily(nimbus.withSize(40), state), "ZerafinFont1");
 
     const std::string first = "@font-face{font-family:'ZerafinFont1';src:url(data:font/otf;base64,";
     const std::string between =
@@ -36,8 +37,8 @@ TEST(FontEmbedding, oneRuleForEachFont) {
     EXPECT_TRUE(state.rules.ends_with(") format('truetype');}\n"));
     const auto data =
         decodeBase64(state.rules.substr(first.size(), state.rules.find(')') - first.size()));
-    EXPECT_EQ(Font::fromData(*data, 12)->glyphCount(), helvetica.glyphCount());
-    EXPECT_EQ(fontVariationCSS(helvetica), "font-optical-sizing:none;font-synthesis:none;");
+    EXPECT_EQ(Font::fromData(*data, 12)->glyphCount(), nimbus.glyphCount());
+    EXPECT_EQ(fontVariationCSS(nimbus), "font-optical-sizing:none;font-synthesis:none;");
 }
 
 TEST(FontEmbedding, refusesWithAReasonAndChangesNothing) {

@@ -26,7 +26,7 @@ TEST(NativeTextDrawing, lettersAndPicturesFillTheBounds) {
     };
     expect(9, 40, 0.5, 0, 0, 0.5);          // the stem
     expect(35, 40, 0, 0, 0, 0);             // beside it
-    expect(35, 70, 0.5, 0, 0, 0.5);         // the foot
+    expect(35, 77, 0.5, 0, 0, 0.5);         // the foot
     expect(75, 30, 0.05, 0.05, 0.05, 0.5);  // black over red over gold
     expect(75, 50, 0.45, 0, 0, 0.5);
     expect(75, 70, 0.5, 0.4, 0, 0.5);

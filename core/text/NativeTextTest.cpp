@@ -188,7 +188,7 @@ TEST(NativeText, clustersTileTheRow) {
         EXPECT_EQ(cluster.y, mixed.layoutBaselines()[0]);
         x += cluster.width;
     }
-    EXPECT_EQ(described, "[fi][ ][e\u0301][👨‍👩‍👧*][ ][ל<][ש<][x]");
+    EXPECT_EQ(described, "[f][i][ ][e\u0301][👨‍👩‍👧*][ ][ל<][ש<][x]");
     EXPECT_EQ(std::ceil(x - 1e-6), mixed.layoutSize().width);
 }
 

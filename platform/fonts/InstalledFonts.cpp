@@ -41,24 +41,25 @@ int openTypeWeightOf(double trait) {
     return nearestWeight([&](const Weight& w) { return std::abs(w.trait - trait); }).openType;
 }
 
-// Names that artwork takes for granted, and installed fonts of the same widths that serve them.
+// Names that artwork takes for granted, and installed fonts of the same widths that serve them. The
+// first ones hardly kern, as documents with unkerned text expect, and may be embedded anywhere.
 struct StandardFont {
     const char *postScriptName, *family;
     const char* servedBy[2];
 };
 constexpr StandardFont standardFonts[] = {
-    {"Helvetica", "Helvetica", {"NimbusSans-Regular", "LiberationSans"}},
-    {"Helvetica-Bold", "Helvetica", {"NimbusSans-Bold", "LiberationSans-Bold"}},
-    {"Helvetica-Oblique", "Helvetica", {"NimbusSans-Italic", "LiberationSans-Italic"}},
-    {"Helvetica-BoldOblique", "Helvetica", {"NimbusSans-BoldItalic", "LiberationSans-BoldItalic"}},
-    {"Times-Roman", "Times", {"NimbusRoman-Regular", "LiberationSerif"}},
-    {"Times-Bold", "Times", {"NimbusRoman-Bold", "LiberationSerif-Bold"}},
-    {"Times-Italic", "Times", {"NimbusRoman-Italic", "LiberationSerif-Italic"}},
-    {"Times-BoldItalic", "Times", {"NimbusRoman-BoldItalic", "LiberationSerif-BoldItalic"}},
-    {"Courier", "Courier", {"NimbusMonoPS-Regular", "LiberationMono"}},
-    {"Courier-Bold", "Courier", {"NimbusMonoPS-Bold", "LiberationMono-Bold"}},
-    {"Courier-Oblique", "Courier", {"NimbusMonoPS-Italic", "LiberationMono-Italic"}},
-    {"Courier-BoldOblique", "Courier", {"NimbusMonoPS-BoldItalic", "LiberationMono-BoldItalic"}},
+    {"Helvetica", "Helvetica", {"LiberationSans", "NimbusSans-Regular"}},
+    {"Helvetica-Bold", "Helvetica", {"LiberationSans-Bold", "NimbusSans-Bold"}},
+    {"Helvetica-Oblique", "Helvetica", {"LiberationSans-Italic", "NimbusSans-Italic"}},
+    {"Helvetica-BoldOblique", "Helvetica", {"LiberationSans-BoldItalic", "NimbusSans-BoldItalic"}},
+    {"Times-Roman", "Times", {"LiberationSerif", "NimbusRoman-Regular"}},
+    {"Times-Bold", "Times", {"LiberationSerif-Bold", "NimbusRoman-Bold"}},
+    {"Times-Italic", "Times", {"LiberationSerif-Italic", "NimbusRoman-Italic"}},
+    {"Times-BoldItalic", "Times", {"LiberationSerif-BoldItalic", "NimbusRoman-BoldItalic"}},
+    {"Courier", "Courier", {"LiberationMono", "NimbusMonoPS-Regular"}},
+    {"Courier-Bold", "Courier", {"LiberationMono-Bold", "NimbusMonoPS-Bold"}},
+    {"Courier-Oblique", "Courier", {"LiberationMono-Italic", "NimbusMonoPS-Italic"}},
+    {"Courier-BoldOblique", "Courier", {"LiberationMono-BoldItalic", "NimbusMonoPS-BoldItalic"}},
     {"ArialMT", "Arial", {"LiberationSans", "NimbusSans-Regular"}},
     {"Arial-BoldMT", "Arial", {"LiberationSans-Bold", "NimbusSans-Bold"}},
     {"Arial-ItalicMT", "Arial", {"LiberationSans-Italic", "NimbusSans-Italic"}},

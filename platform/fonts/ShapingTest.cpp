@@ -54,16 +54,16 @@ TEST(Shaping, choosesFontsAndDirectionsClusterByCluster) {
 }
 
 TEST(Shaping, spacingFollowsTheAttributes) {
-    const auto kerned = shapeLine(u"AV fi", {helvetica()});
-    const auto plain = shapeLine(u"AV fi", {helvetica(), 0, false});
-    const auto tracked = shapeLine(u"AV fi", {helvetica(), 7, false});
+    const Font font = *Font::installed("NimbusSans-Regular", 100);  // kerns and has ligatures
+    const auto kerned = shapeLine(u"AV fi", {font});
+    const auto plain = shapeLine(u"AV fi", {font, 0, false});
+    const auto tracked = shapeLine(u"AV fi", {font, 7, false});
     EXPECT_LT(kerned.width, plain.width - 3);
     EXPECT_EQ(indices(plain), (std::vector<std::uint32_t>{0, 1, 2, 3}));
     EXPECT_EQ(indices(tracked), (std::vector<std::uint32_t>{0, 1, 2, 3, 4}));  // no ligature
     const auto& glyphs = tracked.runs[0].glyphs;
-    EXPECT_NEAR(glyphs[1].position.x, helvetica().advance(glyphs[0].glyph) + 7, 1e-9);
-    EXPECT_NEAR(tracked.width, glyphs[4].position.x + helvetica().advance(glyphs[4].glyph) + 7,
-                1e-9);
+    EXPECT_NEAR(glyphs[1].position.x, font.advance(glyphs[0].glyph) + 7, 1e-9);
+    EXPECT_NEAR(tracked.width, glyphs[4].position.x + font.advance(glyphs[4].glyph) + 7, 1e-9);
 }
 
 TEST(Shaping, spansKeepTheirAttributesInMixedText) {
