@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "inspection/BatchReport.h"
+#include "inspection/CorpusReport.h"
 #include "inspection/InspectionLimits.h"
 #include "platform/files/Process.h"
 #include "platform/files/TestFolder.h"
@@ -34,6 +35,25 @@ Outcome run(const TestFolder& folder, const std::string& line) {
         return std::string(readFile(folder.path() / name, 1 << 24).view());
     };
     return {WEXITSTATUS(status), text("output"), text("errors")};
+}
+
+CorpusReport corpusReport(const TestFolder& folder) {
+    return json::read<CorpusReport>(readFile(folder.path() / "out/corpus.json", 1 << 24).span());
+}
+
+// Waits for the tool to start another worker than the previous one.
+pid_t nextWorker(pid_t tool, pid_t previous = 0) {
+    const std::string id = std::to_string(tool);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    while (std::chrono::steady_clock::now() < deadline) {
+        std::ifstream children("/proc/" + id + "/task/" + id + "/children");
+        for (pid_t child; children >> child;) {
+            std::string words;
+            std::getline(std::ifstream("/proc/" + std::to_string(child) + "/cmdline"), words);
+            if (child != previous && words.find("--corpus-worker") != words.npos) return child;
+        }
+    }
+    throw std::runtime_error("No worker was started.");
 }
 
 }  // namespace
@@ -146,6 +166,54 @@ TEST(InspectCommand, leavesNothingBehindWhenInterrupted) {
         EXPECT_EQ(::waitpid(-1, nullptr, WNOHANG), -1);
     }
     ::prctl(PR_SET_CHILD_SUBREAPER, 0);
+}
+
+TEST(InspectCommand, assessesEachContentOnceAndNoneThatChangesMeanwhile) {
+    const TestFolder folder;
+    const Outcome outcome =
+        run(folder,
+            "mkdir in; for i in 1 2 4; do cp $OLDPWD/samples/badge.pdf in/$i.pdf; done;"
+            "cp $OLDPWD/samples/leaflet.ai in/3.ai;"
+            "while echo >>in/4.pdf; do :; done & inspect --assess-imports --deduplicate "
+            "--output out in; status=$?; kill $!; (exit $status)");
+    EXPECT_EQ(outcome.status, 2);
+    const CorpusReport report = corpusReport(folder);
+    ASSERT_EQ(report.files.size(), 3u);
+    EXPECT_EQ(report.files[0].id, "F001");
+    EXPECT_EQ(report.files[1].id, "F003");
+    EXPECT_EQ(report.files[1].failure, std::nullopt);
+    EXPECT_EQ(report.files[2].sourceUnchanged, false);
+    EXPECT_EQ(report.files[2].failure,
+              "Source changed during assessment or could not be rechecked.");
+    EXPECT_THAT(report.warnings,
+                testing::ElementsAre("Duplicate content omitted after assessment (F002); hashes "
+                                     "count unique files only."));
+}
+
+// One worker crashes, the next one hangs until the user gives up.
+TEST(InspectCommand, recordsEveryFileOfACancelledAssessment) {
+    const TestFolder folder;
+    for (const char* name : {"in/1.pdf", "in/2.pdf", "in/3.pdf", "in/4.pdf", "in/5.pdf"})
+        folder.write(name, readFile("samples/badge.pdf", 1 << 20).view());
+    Process tool(ZERAFIN_INSPECT, {"--assess-imports", "--output", (folder.path() / "out").native(),
+                                   (folder.path() / "in").native()});
+    const pid_t crashing = nextWorker(tool.identifier());
+    ::kill(crashing, SIGKILL);
+    const pid_t hanging = nextWorker(tool.identifier(), crashing);
+    ::kill(hanging, SIGSTOP);
+    ::kill(tool.identifier(), SIGINT);
+    EXPECT_EQ(tool.finish().status, 2);
+    EXPECT_EQ(::kill(hanging, 0), -1);
+    EXPECT_FALSE(folder.hasLeftovers());
+
+    std::vector<std::string> failures;
+    for (const auto& file : corpusReport(folder).files)
+        failures.push_back(file.id + ": " + file.failure.value_or(""));
+    EXPECT_THAT(failures,
+                testing::ElementsAre(
+                    testing::StartsWith("F001: Isolated assessment failed"),
+                    "F002: Assessment cancelled.", "F003: Cancelled before assessment.",
+                    "F004: Cancelled before assessment.", "F005: Cancelled before assessment."));
 }
 
 // Each library costs every worker of a batch its loading time.

@@ -65,7 +65,7 @@ bool DocumentPalette::canAddGradient() const {
 }
 
 bool DocumentPalette::validName(std::string_view name) {
-    return !trimmed(name).empty() && name.size() <= maximumNameBytes &&
+    return !trimmed(name).empty() && name.size() <= maximumNameBytes && isUTF8(name) &&
            !containsControlCharacters(name);
 }
 

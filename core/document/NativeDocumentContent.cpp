@@ -32,15 +32,6 @@ bool hasValidSwatchLinks(const ObjectAppearance& appearance, const DocumentPalet
            appearance.stroke.hasValidSwatchLink(palette.swatches);
 }
 
-// A negative size would be written as it is and refused on reading.
-bool hasOrdinaryExtent(const DrawingGeometry& geometry) {
-    const auto* rectangle = geometry.as<RectangleGeometry>();
-    const auto* ellipse = geometry.as<EllipseGeometry>();
-    if (!rectangle && !ellipse) return true;
-    const Rect& bounds = rectangle ? rectangle->bounds : ellipse->bounds;
-    return bounds.width >= 1 && bounds.height >= 1;
-}
-
 std::size_t textLength(const DrawingObjects& objects) {
     std::size_t length = 0;
     for (const auto& object : objects)
@@ -53,7 +44,6 @@ std::size_t textLength(const DrawingObjects& objects) {
 class UsedIDs {
   public:
     void add(const UUID& id) { require(ids.insert(id).second); }
-    void reserve(std::size_t count) { ids.reserve(count); }
     const std::unordered_set<UUID>& all() const { return ids; }
 
   private:
@@ -101,7 +91,7 @@ void NativeDocumentContent::validate() const {
         used.add(object.id);
         const auto layer = artboardOfLayer.find(object.layerID);
         require(layer != artboardOfLayer.end() && layer->second == object.artboardID);
-        require(object.isValid() && hasOrdinaryExtent(object.geometry));
+        require(object.isValid());
         const auto vertices = object.geometry.vertices();
         vertexCount += vertices.size();
         requireSize(vertexCount <= maximumVertices);

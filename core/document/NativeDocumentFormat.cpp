@@ -189,16 +189,15 @@ Data encode(const NativeDocumentContent& content,
     require(!toolSettings ||
             (toolSettings->isValid() && hasValidSwatchLinks(*toolSettings, content.palette)));
     require(!window || window->isValid());
+    std::map<std::string, ArtboardPreview> storedPreviews;
+    for (const auto& [id, preview] : previews) storedPreviews.emplace(id.string(), preview);
+    validatedArtboardPreviews(storedPreviews, content);
 
     const auto profiles = profileTable(content, toolSettings);
     StoredDocument stored = StoredDocument::from(content, profiles);
     stored.sessionWindow = window;
     stored.sessionToolSettings = toolSettings;
-    if (!previews.empty()) {
-        auto& storedPreviews = stored.sessionArtboardPreviews.emplace();
-        for (const auto& [id, preview] : previews) storedPreviews.emplace(id.string(), preview);
-        validatedArtboardPreviews(storedPreviews, content);
-    }
+    if (!previews.empty()) stored.sessionArtboardPreviews = std::move(storedPreviews);
 
     json::Context context;
     context.set(profiles);

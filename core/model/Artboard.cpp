@@ -7,7 +7,7 @@ namespace zerafin {
 
 bool isValidName(std::string_view name) {
     constexpr std::size_t maximumBytes = 4096;
-    return !trimmed(name).empty() && name.size() <= maximumBytes;
+    return !trimmed(name).empty() && name.size() <= maximumBytes && isUTF8(name);
 }
 
 bool DrawingLayer::isValid() const {

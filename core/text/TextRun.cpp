@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "platform/base/Text.h"
+
 namespace zerafin {
 
 namespace {
@@ -16,7 +18,8 @@ constexpr std::size_t maximumNameBytes = 1024;
 
 bool FontIntent::isValid() const {
     return !family.empty() && family.size() <= maximumNameBytes &&
-           face.size() <= maximumNameBytes && isWithin(weight, -1, 1) && isWithin(size, 1, 4096) &&
+           face.size() <= maximumNameBytes && isUTF8(family) && isUTF8(face) &&
+           isWithin(weight, -1, 1) && isWithin(size, 1, 4096) &&
            (!targetXHeight || (std::isfinite(*targetXHeight) && *targetXHeight > 0));
 }
 
@@ -27,7 +30,7 @@ bool TextSpacing::isValid() const {
 }
 
 bool TextRun::isValid() const {
-    return font.isValid() && (!spacing || spacing->isValid());
+    return isUTF8(text) && font.isValid() && (!spacing || spacing->isValid());
 }
 
 }  // namespace zerafin

@@ -43,6 +43,13 @@ bool isWhiteSpace(UChar32 c) {
 
 }  // namespace
 
+bool isUTF8(std::string_view text) {
+    const auto length = static_cast<std::int64_t>(text.size());
+    UChar32 c = 0;
+    for (std::int64_t i = 0; i < length && c >= 0;) U8_NEXT(text.data(), i, length, c);
+    return c >= 0;
+}
+
 std::string repairedUTF8(std::string_view text) {
     std::string result;
     result.reserve(text.size());

@@ -8,6 +8,7 @@
 // Questions about UTF-8 text. What a person counts as one character is a grapheme cluster.
 namespace zerafin {
 
+bool isUTF8(std::string_view);
 // Bytes that are no UTF-8 become U+FFFD.
 std::string repairedUTF8(std::string_view);
 

@@ -37,6 +37,8 @@ TEST(Text, countsAndCutsByWhatPeopleCallCharacters) {
 TEST(Text, trimsEveryWhiteSpaceAndRepairsBadBytes) {
     EXPECT_EQ(trimmed("\t   name \r\n"), "name");
     EXPECT_EQ(trimmed(" \t "), "");
+    EXPECT_FALSE(isUTF8("a\xFF") || isUTF8("\xFFz"));
+    EXPECT_TRUE(isUTF8("") && isUTF8("é"));
     EXPECT_EQ(repairedUTF8("a\xFFz"), "a\xEF\xBF\xBDz");
     EXPECT_TRUE(containsControlCharacters("a\x07"));
     EXPECT_FALSE(containsControlCharacters("é"));

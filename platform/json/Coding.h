@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <string>
@@ -234,8 +235,10 @@ void encode(Writer& out, const std::vector<T>& list) {
 
 template <class T>
 void decode(const Value& in, std::vector<T>& list) {
+    // A long list of what are no records must not take their memory before the first one fails.
+    constexpr std::size_t maximumAdvance = (1 << 20) / sizeof(T) + 1;
     list.clear();
-    list.reserve(in.count());
+    list.reserve(std::min(in.count(), maximumAdvance));
     in.forEachElement([&](std::size_t index, const Value& element) {
         decodeWithin([&] { return "[" + std::to_string(index) + "]"; }, [&] { decode(element, list.emplace_back()); });
     });

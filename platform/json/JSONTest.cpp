@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <limits>
 
 #include "platform/json/Coding.h"
@@ -27,6 +28,13 @@ struct Twig {
 
     static constexpr auto fields() { return std::tuple{json::fieldWithDefault("bend", &Twig::bend)}; }
     bool operator==(const Twig&) const = default;
+};
+
+struct Poster {
+    double width = 0;
+    std::array<char, 1 << 20> picture{};
+
+    static constexpr auto fields() { return std::tuple{json::field("width", &Poster::width)}; }
 };
 
 struct Branch {
@@ -82,6 +90,12 @@ TEST(JSON, failuresNameTheirPlace) {
     }
     EXPECT_THROW(json::write(std::numeric_limits<double>::infinity()), json::EncodingError);
     EXPECT_THROW(json::read<double>(std::string(600, '[') + std::string(600, ']')), json::DecodingError);
+}
+
+TEST(JSON, listsTakeMemoryForWhatTheyHoldNotForWhatTheyClaim) {
+    std::string text = "[0";
+    for (int i = 1; i < 1'000'000; ++i) text += ",0";
+    EXPECT_THROW(json::read<std::vector<Poster>>(text + "]"), json::DecodingError);
 }
 
 TEST(JSON, nullIsAbsentForAnOptionalAndWrongForTheRest) {

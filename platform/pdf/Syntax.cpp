@@ -55,7 +55,7 @@ std::optional<double> number(std::string_view text) {
 std::string nameText(std::string_view name) {
     std::string bytes(name.substr(1));
     std::replace(bytes.begin(), bytes.end(), strayHash, '#');
-    if (isASCII(bytes) || repairedUTF8(bytes) == bytes) return bytes;
+    if (isUTF8(bytes)) return bytes;
 
     std::u16string latin;
     for (const char c : bytes) latin += static_cast<unsigned char>(c);
