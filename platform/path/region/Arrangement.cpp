@@ -22,7 +22,7 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
         segment = segment.movedTo(vertices.point(start), vertices.point(end))
                       .straightened(frame.tolerance);
         if (!segment.isLine || start != end)
-            sources.push_back({segment, original, start, end, int(sources.size()) + 1,
+            sources.push_back({segment, &original, start, end, int(sources.size()) + 1,
                                contour.operand, contour.index});
         start = end;
     }
@@ -34,12 +34,17 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
 std::vector<SelectedContour> selectRegion(std::span<const Contour> contours,
                                           const Selection& selection, WorkLimit& work) {
     Rect box = Rect::null();
-    for (const Contour& contour : contours) box = box.united(contour.box);
+    std::size_t segmentCount = 0;
+    for (const Contour& contour : contours) {
+        box = box.united(contour.box);
+        segmentCount += contour.segments.size();
+    }
     const Frame frame(box);
     if (!frame.isUsable()) return {};
 
     VertexGrid vertices(frame);
     std::vector<Source> sources;
+    sources.reserve(segmentCount);
     for (const Contour& contour : contours) addSources(contour, frame, vertices, sources);
     const SharedArcs shared = findSharedArcs(sources, vertices, frame.tolerance, work);
     CurvePieces pieces(shared.arcs, vertices, frame.tolerance, work);

@@ -7,26 +7,6 @@ namespace zerafin::region {
 
 namespace {
 
-// Whether b stays outside a's band, or beyond one of its ends.
-bool isApart(const Piece& a, const Piece& b) {
-    if (!(a.chordLength > 0)) return false;
-    const Point along = (a.segment.end() - a.segment.start()) * (1 / a.chordLength);
-    double lowest = INFINITY, highest = -INFINITY, nearest = INFINITY, farthest = -INFINITY;
-    for (const Point& p : b.segment.points) {
-        const Point q = p - a.segment.start();
-        const double side = cross(along, q), forward = dot(along, q);
-        lowest = std::min(lowest, side);
-        highest = std::max(highest, side);
-        nearest = std::min(nearest, forward);
-        farthest = std::max(farthest, forward);
-    }
-    if (lowest > a.bandHigh || highest < a.bandLow) return true;
-    const double first = dot(along, a.segment.points[1] - a.segment.start());
-    const double second = dot(along, a.segment.points[2] - a.segment.start());
-    return nearest > std::max({a.chordLength, first, second}) ||
-           farthest < std::min({0.0, first, second});
-}
-
 // Two curves that meet twice have a chord in common. They can't if every direction of one lies to
 // the same side of every direction of the other.
 bool meetAtMostOnce(const Segment& a, const Segment& b) {
@@ -44,16 +24,6 @@ bool meetAtMostOnce(const Segment& a, const Segment& b) {
         }
     }
     return side != 0;
-}
-
-// Distances of b's ends to the left of a's chord, when they lie on both sides and outside a's band.
-std::optional<std::pair<double, double>> oppositeEnds(const Piece& a, const Piece& b) {
-    const Point along = (a.segment.end() - a.segment.start()) * (1 / a.chordLength);
-    const double first = cross(along, b.segment.start() - a.segment.start());
-    const double last = cross(along, b.segment.end() - a.segment.start());
-    if ((first > a.bandHigh && last < a.bandLow) || (last > a.bandHigh && first < a.bandLow))
-        return std::pair(first, last);
-    return std::nullopt;
 }
 
 bool meet(const Segment& a, const Segment& b, double& t, double& u, double tolerance) {
@@ -114,15 +84,49 @@ Point unit(Point p) {
 
 }  // namespace
 
+bool CurvePieces::Shape::isApart(const Shape& other) const {
+    if (!(chordLength > 0)) return false;
+    const Point along = (segment.end() - segment.start()) * (1 / chordLength);
+    double lowest = INFINITY, highest = -INFINITY, nearest = INFINITY, farthest = -INFINITY;
+    for (const Point& p : other.segment.points) {
+        const Point q = p - segment.start();
+        const double side = cross(along, q), forward = dot(along, q);
+        lowest = std::min(lowest, side);
+        highest = std::max(highest, side);
+        nearest = std::min(nearest, forward);
+        farthest = std::max(farthest, forward);
+    }
+    if (lowest > bandHigh || highest < bandLow) return true;
+    const double first = dot(along, segment.points[1] - segment.start());
+    const double second = dot(along, segment.points[2] - segment.start());
+    return nearest > std::max({chordLength, first, second}) ||
+           farthest < std::min({0.0, first, second});
+}
+
+std::optional<std::pair<double, double>> CurvePieces::Shape::oppositeEnds(
+    const Shape& other) const {
+    const Point along = (segment.end() - segment.start()) * (1 / chordLength);
+    const double first = cross(along, other.segment.start() - segment.start());
+    const double last = cross(along, other.segment.end() - segment.start());
+    if ((first > bandHigh && last < bandLow) || (last > bandHigh && first < bandLow))
+        return std::pair(first, last);
+    return std::nullopt;
+}
+
 CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, double tolerance,
                          WorkLimit& work)
     : arcs(arcs), vertices(vertices), tolerance(tolerance), work(work) {
     cutAtExtrema();
     makePieces();
+    std::vector<Shape> shapes;
     std::vector<Box> boxes;
+    shapes.reserve(all.size());
     boxes.reserve(all.size());
-    for (const Piece& piece : all) boxes.push_back(piece.box);
-    forEachOverlap(boxes, [&](int i, int j) { separate(all[i], all[j], 0); });
+    for (const Piece& piece : all) {
+        shapes.push_back(shape(piece));
+        boxes.push_back(shapes.back().box);
+    }
+    forEachOverlap(boxes, [&](int i, int j) { separate(shapes[i], shapes[j], 0); });
     makePieces();
 }
 
@@ -165,7 +169,7 @@ void CurvePieces::makePieces() {
         double from = 0;
         int start = arc.start;
         const auto addUpTo = [&](double to, int end) {
-            all.push_back(makePiece(arc.segment.part(from, to), i, from, to, start, end));
+            all.push_back(shape(i, arc.segment.part(from, to), from, to, start, end));
             from = to;
             start = end;
         };
@@ -175,29 +179,37 @@ void CurvePieces::makePieces() {
     }
 }
 
-Piece CurvePieces::makePiece(const Segment& shape, int arc, double from, double to, int start,
-                             int end) const {
-    Piece piece{
-        shape.movedTo(vertices.point(start), vertices.point(end)), arc, from, to, start, end};
-    const Segment& segment = piece.segment;
+CurvePieces::Shape CurvePieces::shape(const Piece& piece) const {
+    return shape(piece.arc, arcs[piece.arc].segment.part(piece.from, piece.to), piece.from,
+                 piece.to, piece.start, piece.end);
+}
+
+CurvePieces::Shape CurvePieces::shape(int arc, const Segment& curve, double from, double to,
+                                      int start, int end) const {
+    const Segment segment = curve.movedTo(vertices.point(start), vertices.point(end));
     const Rect box = segment.controlPointBox();
-    piece.box = {box.x, box.y, box.x + box.width, box.y + box.height};
     const Point chord = segment.end() - segment.start();
-    piece.chordLength = norm(chord);
-    piece.bandLow = piece.bandHigh = 0;
-    if (segment.isLine) return piece;
-    const Point first = segment.points[1] - segment.start(),
-                second = segment.points[2] - segment.start();
-    if (piece.chordLength > 0) {
-        const double side1 = cross(chord, first) / piece.chordLength,
-                     side2 = cross(chord, second) / piece.chordLength;
-        piece.bandLow = std::min({0.0, side1, side2});
-        piece.bandHigh = std::max({0.0, side1, side2});
-    } else {
-        piece.bandHigh = std::max(norm(first), norm(second));
-        piece.bandLow = -piece.bandHigh;
+    const double chordLength = norm(chord);
+    double low = 0, high = 0;
+    if (!segment.isLine) {
+        const Point first = segment.points[1] - segment.start(),
+                    second = segment.points[2] - segment.start();
+        if (chordLength > 0) {
+            const double side1 = cross(chord, first) / chordLength,
+                         side2 = cross(chord, second) / chordLength;
+            low = std::min({0.0, side1, side2});
+            high = std::max({0.0, side1, side2});
+        } else {
+            high = std::max(norm(first), norm(second));
+            low = -high;
+        }
     }
-    return piece;
+    return {{arc, start, end, from, to, std::max(-low, high)},
+            segment,
+            {box.x, box.y, box.x + box.width, box.y + box.height},
+            chordLength,
+            low,
+            high};
 }
 
 double CurvePieces::flatEnough(const Piece& a, const Piece& b) const {
@@ -205,53 +217,54 @@ double CurvePieces::flatEnough(const Piece& a, const Piece& b) const {
 }
 
 bool CurvePieces::areFlat(const Piece& a, const Piece& b) const {
-    return std::max(a.flatness(), b.flatness()) <= 2 * flatEnough(a, b);
+    return std::max(a.flatness, b.flatness) <= 2 * flatEnough(a, b);
 }
 
-void CurvePieces::separate(const Piece& a, const Piece& b, int depth) {
-    work.spend(8);
+void CurvePieces::separate(const Shape& a, const Shape& b, int depth) {
+    const int before = vertices.size();
     const Verdict verdict = examine(a, b);
+    work.spend(2 + 30 * (vertices.size() - before));
     keep(a, verdict.first);
     keep(b, verdict.second);
     if (!verdict.isFinal && (verdict.first || verdict.second) && depth < 60)
         separateParts(a, b, verdict, depth + 1);
 }
 
-void CurvePieces::keep(const Piece& piece, const std::optional<PieceCut>& cut) {
+void CurvePieces::keep(const Shape& piece, const std::optional<PieceCut>& cut) {
     if (!cut) return;
-    work.spend(8);
     cuts.push_back({piece.arc, piece.from + (piece.to - piece.from) * cut->t, cut->vertex});
     if (cuts.size() > sortingSize) sortCuts();
 }
 
-void CurvePieces::separateParts(const Piece& a, const Piece& b, const Verdict& verdict, int depth) {
-    const auto split = [&](const Piece& piece, const std::optional<PieceCut>& cut,
-                           Piece(&parts)[2]) {
+void CurvePieces::separateParts(const Shape& a, const Shape& b, const Verdict& verdict, int depth) {
+    work.spend(15);
+    const auto split = [&](const Shape& piece, const std::optional<PieceCut>& cut,
+                           Shape(&parts)[2]) {
         if (!cut) {
             parts[0] = piece;
             return 1;
         }
         const double middle = piece.from + (piece.to - piece.from) * cut->t;
-        parts[0] = makePiece(piece.segment.part(0, cut->t), piece.arc, piece.from, middle,
-                             piece.start, cut->vertex);
-        parts[1] = makePiece(piece.segment.part(cut->t, 1), piece.arc, middle, piece.to,
-                             cut->vertex, piece.end);
+        parts[0] = shape(piece.arc, piece.segment.part(0, cut->t), piece.from, middle, piece.start,
+                         cut->vertex);
+        parts[1] = shape(piece.arc, piece.segment.part(cut->t, 1), middle, piece.to, cut->vertex,
+                         piece.end);
         return 2;
     };
-    Piece partsA[2], partsB[2];
+    Shape partsA[2], partsB[2];
     const int countA = split(a, verdict.first, partsA), countB = split(b, verdict.second, partsB);
     for (int i = 0; i < countA; i++)
         for (int k = 0; k < countB; k++)
             if (partsA[i].box.overlaps(partsB[k].box)) separate(partsA[i], partsB[k], depth);
 }
 
-CurvePieces::Verdict CurvePieces::examine(const Piece& a, const Piece& b) {
+CurvePieces::Verdict CurvePieces::examine(const Shape& a, const Shape& b) {
     const bool shareStart = a.start == b.start || a.start == b.end;
     const bool shareEnd = a.end == b.start || a.end == b.end;
     const bool shareOne = shareStart != shareEnd;
     const int shared = shareStart ? a.start : a.end;
     if (!shareStart && !shareEnd) {
-        if (isApart(a, b) || isApart(b, a)) return {};
+        if (a.isApart(b) || b.isApart(a)) return {};
         if (const auto crossing = cutAtCrossing(a, b)) return *crossing;
     } else if (shareOne && (meetAtMostOnce(a.segment, b.segment) ||
                             partAtOnce(departure(a, shared).points, departure(b, shared).points))) {
@@ -259,7 +272,7 @@ CurvePieces::Verdict CurvePieces::examine(const Piece& a, const Piece& b) {
     }
 
     const double enough = flatEnough(a, b);
-    const bool flatA = a.flatness() <= enough, flatB = b.flatness() <= enough;
+    const bool flatA = a.flatness <= enough, flatB = b.flatness <= enough;
     if (flatA && flatB) return {};
     if (shareOne)
         if (const auto tangent = cutAlongTangent(a, b, shared)) return *tangent;
@@ -269,9 +282,9 @@ CurvePieces::Verdict CurvePieces::examine(const Piece& a, const Piece& b) {
     return verdict;
 }
 
-std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Piece& a, const Piece& b) {
+std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Shape& a, const Shape& b) {
     if (!(a.chordLength > 0 && b.chordLength > 0)) return std::nullopt;
-    const auto endsOfB = oppositeEnds(a, b), endsOfA = oppositeEnds(b, a);
+    const auto endsOfB = a.oppositeEnds(b), endsOfA = b.oppositeEnds(a);
     if (!endsOfA || !endsOfB) return std::nullopt;
     double t = endsOfA->first / (endsOfA->first - endsOfA->second);
     double u = endsOfB->first / (endsOfB->first - endsOfB->second);
@@ -283,7 +296,7 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Piece& a, c
     for (const int end : {a.start, a.end, b.start, b.end})
         if (vertex < 0 && norm(place - vertices.point(end)) <= tolerance) vertex = end;
     if (vertex < 0) {
-        const auto line = [](const Piece& piece) {
+        const auto line = [](const Shape& piece) {
             return piece.segment.isLine ? std::pair(piece.start, piece.end) : std::pair(-1, -1);
         };
         vertex = vertices.addCrossing(place, line(a), line(b));
@@ -294,7 +307,7 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Piece& a, c
     return verdict;
 }
 
-CurvePieces::Departure CurvePieces::departure(const Piece& piece, int vertex) const {
+CurvePieces::Departure CurvePieces::departure(const Shape& piece, int vertex) const {
     Departure result{.origin = vertices.point(vertex), .backwards = piece.start != vertex};
     for (int k = 0; k < 3; k++)
         result.points[k] = piece.segment.points[result.backwards ? 2 - k : k + 1] - result.origin;
@@ -304,8 +317,8 @@ CurvePieces::Departure CurvePieces::departure(const Piece& piece, int vertex) co
 // Two pieces that leave their vertex in one direction are cut at the same distance along it, until
 // one lies clearly beside the other. Halved independently, their chords would cross where the
 // curves don't. Nothing when they leave in different directions.
-std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Piece& first,
-                                                                 const Piece& second, int vertex) {
+std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Shape& first,
+                                                                 const Shape& second, int vertex) {
     const Departure a = departure(first, vertex), b = departure(second, vertex);
     const double lengthA = norm(a.points[2]), lengthB = norm(b.points[2]);
     const Point tangentA = a.points[norm(a.points[0]) > 1e-6 * lengthA ? 0 : 1];
@@ -338,7 +351,7 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Piece& fi
     return verdict;
 }
 
-std::optional<CurvePieces::PieceCut> CurvePieces::cutAtDistance(const Piece& piece,
+std::optional<CurvePieces::PieceCut> CurvePieces::cutAtDistance(const Shape& piece,
                                                                 const Departure& from,
                                                                 Point direction, double distance) {
     double near = 0, far = 1;  // as seen from the vertex
@@ -354,7 +367,7 @@ std::optional<CurvePieces::PieceCut> CurvePieces::cutAtDistance(const Piece& pie
     return PieceCut{t, vertex};
 }
 
-std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Piece& piece) {
+std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Shape& piece) {
     const int vertex = vertices.add(piece.segment.at(0.5));
     if (vertex == piece.start || vertex == piece.end) return std::nullopt;
     return PieceCut{0.5, vertex};
@@ -362,7 +375,7 @@ std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Piece& piece) {
 
 void CurvePieces::refine(const std::vector<std::pair<int, int>>& pairs) {
     for (const auto& [i, j] : pairs) {
-        const Piece &a = all[i], &b = all[j];
+        const Shape a = shape(all[i]), b = shape(all[j]);
         Verdict halves;
         if (!a.segment.isLine) halves.first = halve(a);
         if (!b.segment.isLine) halves.second = halve(b);

@@ -15,15 +15,10 @@ inline constexpr double relativeFlatness = 0x1p-22;
 
 // A part of an arc between two vertices that rises or falls, and runs left or right, throughout.
 struct Piece {
-    Segment segment;
     int arc;
-    double from, to;  // parameters of the arc's segment
     int start, end;   // vertices
-    Box box;
-    double chordLength;
-    double bandLow, bandHigh;  // the curve stays between these distances to the left of its chord
-
-    double flatness() const { return std::max(-bandLow, bandHigh); }
+    double from, to;  // parameters of the arc's segment
+    double flatness;  // the curve keeps this near to its chord
 };
 
 // Cuts arcs where they cross, so that afterwards pieces meet in vertices only, or are so flat that
@@ -39,6 +34,18 @@ class CurvePieces {
     void refine(const std::vector<std::pair<int, int>>& pairs);
 
   private:
+    struct Shape : Piece {
+        Segment segment;
+        Box box;
+        double chordLength;
+        double bandLow, bandHigh;  // the curve keeps between these distances to the chord's left
+
+        // Whether the other one stays outside the band, or beyond one of its ends.
+        bool isApart(const Shape&) const;
+        // How far the other one's ends are to the chord's left, when they lie on both sides of the
+        // band.
+        std::optional<std::pair<double, double>> oppositeEnds(const Shape&) const;
+    };
     struct Cut {
         int arc;
         double t;
@@ -63,18 +70,19 @@ class CurvePieces {
     void cutAtExtrema();
     void makePieces();
     void sortCuts();
-    Piece makePiece(const Segment&, int arc, double from, double to, int start, int end) const;
+    Shape shape(int arc, const Segment&, double from, double to, int start, int end) const;
+    Shape shape(const Piece&) const;
     double flatEnough(const Piece&, const Piece&) const;
-    void separate(const Piece&, const Piece&, int depth);
-    void keep(const Piece&, const std::optional<PieceCut>&);
-    void separateParts(const Piece&, const Piece&, const Verdict&, int depth);
-    Verdict examine(const Piece&, const Piece&);
-    std::optional<Verdict> cutAtCrossing(const Piece&, const Piece&);
-    std::optional<Verdict> cutAlongTangent(const Piece&, const Piece&, int vertex);
-    std::optional<PieceCut> cutAtDistance(const Piece&, const Departure&, Point direction,
+    void separate(const Shape&, const Shape&, int depth);
+    void keep(const Shape&, const std::optional<PieceCut>&);
+    void separateParts(const Shape&, const Shape&, const Verdict&, int depth);
+    Verdict examine(const Shape&, const Shape&);
+    std::optional<Verdict> cutAtCrossing(const Shape&, const Shape&);
+    std::optional<Verdict> cutAlongTangent(const Shape&, const Shape&, int vertex);
+    std::optional<PieceCut> cutAtDistance(const Shape&, const Departure&, Point direction,
                                           double distance);
-    std::optional<PieceCut> halve(const Piece&);
-    Departure departure(const Piece&, int vertex) const;
+    std::optional<PieceCut> halve(const Shape&);
+    Departure departure(const Shape&, int vertex) const;
 
     const std::vector<Arc>& arcs;
     VertexGrid& vertices;

@@ -223,7 +223,8 @@ Segment CurveRecovery::original(const Part& part) const {
     if (part.segment.isLine) return Segment::line(start, end);
     if (part.source >= 0) {
         const Source& source = sources[part.source];
-        return (part.isReversed ? source.original.reversed() : source.original).movedTo(start, end);
+        return (part.isReversed ? source.original->reversed() : *source.original)
+            .movedTo(start, end);
     }
     Segment result = part.segment;
     for (Point& p : result.points) p = frame.toPath(p);

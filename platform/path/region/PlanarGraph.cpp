@@ -36,7 +36,7 @@ class Builder {
                 curved.clear();
             }
         }
-        work.spend(40 * long(graph.edges.size()));
+        work.spend(100 * long(graph.edges.size()));
         return std::move(graph);
     }
 
@@ -111,7 +111,7 @@ class Builder {
         splits.clear();
         std::vector<Box> boxes;
         boxes.reserve(graph.edges.size());
-        work.spend(10 * long(graph.edges.size()));
+        work.spend(20 * long(graph.edges.size()));
         for (const Edge& edge : graph.edges) {
             const GridPoint a = graph.points[edge.start], b = graph.points[edge.end];
             boxes.push_back({double(a.x) - 1, double(std::min(a.y, b.y)) - 1, double(b.x) + 1,

@@ -69,7 +69,7 @@ class PassFinder {
     }
 
     void approach(double from, double to) {
-        work.spend(4);
+        work.spend(2);
         double t = (from + to) / 2;
         for (int round = 0; round < 12; round++) {
             const Point away = curve.at(t) - point, tangent = curve.derivative(t);

@@ -11,10 +11,10 @@ namespace zerafin::region {
 
 // A side of an operand's contour.
 struct Source {
-    Segment segment;   // in the frame
-    Segment original;  // as the path has it
-    int start, end;    // vertices
-    int next;          // the source that follows in its contour
+    Segment segment;          // in the frame
+    const Segment* original;  // as the path has it
+    int start, end;           // vertices
+    int next;                 // the source that follows in its contour
     int operand;
     int contour;
 };

@@ -4,12 +4,12 @@
 
 namespace zerafin::region {
 
-// Ends an operation on tangled shapes before it takes unreasonably long. A step is about 50
-// nanoseconds: what it takes to compare two boxes and what they hold.
+// Ends an operation on tangled shapes before it takes unreasonably long. A step is about 20
+// nanoseconds: what it takes to compare two boxes and look inside.
 class WorkLimit {
   public:
-    // About two seconds for any shape. Large ones may take longer in proportion.
-    explicit WorkLimit(std::size_t segmentCount) : left(40'000'000 + 2000 * long(segmentCount)) {}
+    // A second or two for any shape, and more for large ones in proportion.
+    explicit WorkLimit(std::size_t segmentCount) : left(60'000'000 + 2500 * long(segmentCount)) {}
 
     void spend(long steps) {
         if ((left -= steps) < 0) throw PathTooComplex();
