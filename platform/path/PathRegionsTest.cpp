@@ -214,7 +214,7 @@ TEST(PathRegions, areEmptyWithoutArea) {
 TEST(PathRegions, refuseATangleInsteadOfHanging) {
     RandomShapes random(1);
     PathBuilder builder;
-    for (int i = 0; i < 5000; i++) builder.append(random.shape(1e-9, true));
+    for (int i = 0; i < 1000; i++) builder.append(random.shape(1e-9, true));
     EXPECT_THROW(builder.build().normalized(nonZero), PathTooComplex);
 }
 

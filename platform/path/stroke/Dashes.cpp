@@ -8,7 +8,7 @@ namespace zerafin {
 
 namespace {
 
-constexpr std::size_t maximumDashCount = 1'000'000;
+constexpr std::size_t maximumDashCount = 200'000;
 
 // A place in a pattern: on at even steps, off at odd ones.
 class PatternPosition {
