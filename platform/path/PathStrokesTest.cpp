@@ -27,8 +27,6 @@ Path curve(Point start, Point control1, Point control2, Point end) {
 
 TEST(PathStrokes, haveTheRightArea) {
     const Path line = lines({{0, 0}, {100, 0}}), corner = lines({{0, 0}, {100, 0}, {100, 100}});
-    const Path sharp =
-        lines({{0, 0}, {100, 0}, {0, 10}});  // 5.7 degrees: a miter of 20 times the width
     const Path back = lines({{0, 0}, {100, 0}, {50, 0}});
     const Path square = Path::rectangle({0, 0, 100, 100});
     const struct {
@@ -41,7 +39,7 @@ TEST(PathStrokes, haveTheRightArea) {
         {"butt", line, {.width = 10}, 1000, 4},
         {"square", line, {.width = 10, .cap = LineCap::square}, 1100, 4},
         {"round", line, {.width = 10, .cap = LineCap::round}, 1000 + 25 * pi, 6},
-        {"miter", corner, {.width = 10}, 2000 + 25 - 25 + 0.0, 6},
+        {"miter", corner, {.width = 10}, 2000, 6},
         {"bevel", corner, {.width = 10, .join = LineJoin::bevel}, 2000 - 12.5, 7},
         {"round join", corner, {.width = 10, .join = LineJoin::round}, 2000 - 25 + 25 * pi / 4, 7},
         {"right angle at the limit", corner, {.width = 10, .miterLimit = 1.4143}, 2000, 6},
@@ -67,7 +65,6 @@ TEST(PathStrokes, haveTheRightArea) {
         EXPECT_NEAR(area(stroke), c.area, 1e-3 * c.area);
         EXPECT_EQ(nodeCount(stroke), c.nodes);
     }
-    (void)sharp;
 }
 
 // A point belongs to a stroke with round caps and joins when it is no farther from the line than
@@ -99,6 +96,14 @@ TEST(PathStrokes, coverWhatIsNearerThanHalfTheWidth) {
             }
             EXPECT_EQ(wrong, 0);
         }
+    }
+}
+
+TEST(PathStrokes, endWhereWidthIsLostInTheCoordinates) {
+    const Path far = curve({1e9, 1e9}, {1e9 + 90, 1e9}, {1e9, 1e9 + 90}, {1e9 + 7, 1e9 + 7});
+    for (const double width : {1e-3, 1e-6, 1e-9, 1e-300}) {
+        const Rect box = far.stroked({width, LineCap::round, LineJoin::round}).boundingBox();
+        EXPECT_TRUE(box.isNull() || box.isFinite());
     }
 }
 

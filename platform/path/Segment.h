@@ -14,6 +14,15 @@ inline double norm(Point a) {
     return std::sqrt(dot(a, a));
 }
 
+// The unit vector along a direction, or (0, 0) when there is none.
+inline Point unit(Point direction) {
+    const double size = norm(direction);
+    return size > 0 ? direction * (1 / size) : Point{};
+}
+inline Point turnedLeft(Point p) {
+    return {-p.y, p.x};
+}
+
 // One side of a contour: a straight line from points[0] to points[3], or the cubic with these
 // control points. Quadratic curves are raised to cubics.
 struct Segment {

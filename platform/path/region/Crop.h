@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/path/region/Arrangement.h"
+#include "platform/path/region/SelectedRegion.h"
 
 namespace zerafin::region {
 

@@ -78,10 +78,6 @@ struct Bend {
     }
 };
 
-Point unit(Point p) {
-    return p * (1 / norm(p));
-}
-
 }  // namespace
 
 bool CurvePieces::Shape::isApart(const Shape& other) const {
@@ -331,12 +327,11 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Shape& fi
           dot(b.points[2], tangentB) > 0.9 * lengthB * sizeB))
         return std::nullopt;
 
-    const Point direction = unit(unit(tangentA) + unit(tangentB)),
-                normal{-direction.y, direction.x};
+    const Point direction = unit(unit(tangentA) + unit(tangentB));
     const double reachA = dot(a.points[2], direction), reachB = dot(b.points[2], direction);
     Verdict verdict;
     if (std::abs(reachA - reachB) <= 1e-7 * reachA) {
-        const double gap = dot(b.points[2] - a.points[2], normal);
+        const double gap = dot(b.points[2] - a.points[2], turnedLeft(direction));
         const Bend bendA(a.points, direction), bendB(b.points, direction);
         const bool partLeft = bendB.least > bendA.greatest && gap > 16 * tolerance;
         const bool partRight = bendA.least > bendB.greatest && gap < -16 * tolerance;

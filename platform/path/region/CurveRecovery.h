@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/path/region/Regions.h"
+#include "platform/path/region/RegionSweep.h"
 
 namespace zerafin::region {
 

@@ -2,9 +2,9 @@
 
 #include <numeric>
 
-#include "platform/path/region/Arrangement.h"
 #include "platform/path/region/BoxPairs.h"
 #include "platform/path/region/Crop.h"
+#include "platform/path/region/SelectedRegion.h"
 
 namespace zerafin::region {
 
@@ -55,12 +55,12 @@ class RegionOperation {
         std::size_t segmentCount = 0;
         for (const Contour& contour : contours) segmentCount += contour.segments.size();
         WorkLimit work(segmentCount);
-        for (std::vector<Contour>& group : groups()) settle(std::move(group), work);
+        for (std::vector<Contour>& group : groups(work)) settle(std::move(group), work);
         return elements();
     }
 
   private:
-    std::vector<std::vector<Contour>> groups() {
+    std::vector<std::vector<Contour>> groups(WorkLimit& work) {
         std::vector<Box> boxes;
         for (const Contour& contour : contours) {
             // Neighbours may be apart by a rounding error.
@@ -79,6 +79,7 @@ class RegionOperation {
             return i;
         };
         forEachOverlap(boxes, [&](int i, int j) {
+            work.spend(1);
             const int a = find(i), b = find(j);
             leader[std::max(a, b)] = std::min(a, b);
         });
@@ -146,8 +147,8 @@ class RegionOperation {
         return box;
     }
 
-    // For an intersection or a subtraction only the common part of the boxes matters, or the first
-    // box.
+    // An intersection lies in both boxes, and a subtraction in the first: the rest is cropped, and
+    // what only surrounds the others is left to the selection.
     std::vector<Contour> reduced(std::vector<Contour> group, Selection& selection) {
         const auto second = std::find_if(group.begin(), group.end(),
                                          [](const Contour& c) { return c.operand == 1; });

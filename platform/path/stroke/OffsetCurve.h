@@ -6,15 +6,6 @@
 
 namespace zerafin {
 
-// The unit vector along a direction, or (0, 0) when there is none.
-inline Point unit(Point direction) {
-    const double size = norm(direction);
-    return size > 0 ? direction * (1 / size) : Point{};
-}
-inline Point turnedLeft(Point p) {
-    return {-p.y, p.x};
-}
-
 // The directions in which a segment leaves its start and reaches its end.
 Point startTangent(const Segment&);
 Point endTangent(const Segment&);

@@ -11,8 +11,8 @@ namespace zerafin {
 struct Corner {
     Point before, after;  // unit directions
     Point tip, inner;     // where the outer and the inner edges meet when they go on straight
-    std::vector<Segment>
-        edge;  // from the edge before to the edge after; empty for a miter, which has the tip
+    // The outer edge round the corner. Empty for a miter, which goes by way of the tip.
+    std::vector<Segment> edge;
 };
 
 // The band that a pen leaves along sides that keep to about one direction. As one piece they spare

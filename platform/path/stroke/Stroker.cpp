@@ -10,6 +10,8 @@ using std::numbers::pi;
 
 namespace {
 
+constexpr std::size_t maximumPieceCount = 1'000'000;
+
 // A line when the segment runs straight from its start to its end.
 Segment asLine(const Segment& segment) {
     if (segment.isLine) return segment;
@@ -36,15 +38,18 @@ std::vector<Segment> arc(Point center, Point from, double angle) {
 
 }  // namespace
 
-Stroker::Stroker(const StrokeOptions& options)
-    : options(options), radius(options.width / 2), tolerance(options.width * 1e-3) {}
+Stroker::Stroker(const StrokeOptions& options) : options(options), radius(options.width / 2) {}
 
 void Stroker::add(std::span<const Segment> contour, bool isClosed) {
     std::vector<Segment> sides;
+    double farthest = 0;
     for (const Segment& segment : contour) {
+        for (const Point& p : segment.points)
+            farthest = std::max({farthest, std::abs(p.x), std::abs(p.y)});
         const Segment side = asLine(segment);
         if (!side.isLine || side.start() != side.end()) sides.push_back(side);
     }
+    tolerance = std::max(options.width * 1e-3, farthest * 0x1p-44);
     if (sides.empty()) return addDot(contour[0].start(), {1, 0});
     if (sides.size() == 1 && !isClosed && isSpeck(sides[0]))
         return addDot(sides[0].start(), endTangent(sides[0]));
@@ -246,6 +251,7 @@ void Stroker::addPiece(std::vector<Segment> piece) {
     double area = 0;
     for (const Segment& segment : piece) area += segment.doubledArea(piece[0].start());
     if (area == 0) return;
+    if (pieces.size() == maximumPieceCount) throw PathTooComplex();
     pieces.push_back(area > 0 ? std::move(piece) : reversed(piece));
 }
 

@@ -39,7 +39,7 @@ class Stroker {
 
     StrokeOptions options;
     double radius;
-    double tolerance;
+    double tolerance = 0;  // of curved edges
     Ribbon ribbon;
 };
 

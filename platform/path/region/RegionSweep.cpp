@@ -1,4 +1,4 @@
-#include "platform/path/region/Regions.h"
+#include "platform/path/region/RegionSweep.h"
 
 #include <numeric>
 

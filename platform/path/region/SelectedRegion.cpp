@@ -1,4 +1,4 @@
-#include "platform/path/region/Arrangement.h"
+#include "platform/path/region/SelectedRegion.h"
 
 #include "platform/path/region/CurveRecovery.h"
 
@@ -31,6 +31,14 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
 
 }  // namespace
 
+// The curves are cut at their true crossings before anything is decided, so that the result
+// consists of whole source curves and exact parts of them:
+//   - parts of contours that are the same curve become one (SharedArcs),
+//   - the rest is cut where it crosses, until straight chords can stand for all pieces
+//   (CurvePieces),
+//   - chords on an integer grid make a plane graph (PlanarGraph),
+//   - a sweep finds the edges between inside and outside (RegionSweep),
+//   - and these turn back into the longest parts of the sources (CurveRecovery).
 std::vector<SelectedContour> selectRegion(std::span<const Contour> contours,
                                           const Selection& selection, WorkLimit& work) {
     Rect box = Rect::null();
