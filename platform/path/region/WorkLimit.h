@@ -8,8 +8,8 @@ namespace zerafin::region {
 // nanoseconds: what it takes to compare two boxes and look inside.
 class WorkLimit {
   public:
-    // A second or two for any shape, and more for large ones in proportion.
-    explicit WorkLimit(std::size_t segmentCount) : left(60'000'000 + 2500 * long(segmentCount)) {}
+    // Half a second or so for any shape, and more for large ones in proportion.
+    explicit WorkLimit(std::size_t segmentCount) : left(25'000'000 + 1000 * long(segmentCount)) {}
 
     void spend(long steps) {
         if ((left -= steps) < 0) throw PathTooComplex();
