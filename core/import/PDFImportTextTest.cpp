@@ -258,7 +258,7 @@ TEST(PDFImportText, comparesEmbeddedFontsWithInstalledOnes) {
                                                    "validated tolerance at glyph 1.")));
 
     // Drawn a little larger than the installed one, as another version of a font may be.
-    const PageScan similar = EmbeddedFont("DejaVuSans", "DejaVuSans", "█", 2040).scan();
+    const PageScan similar = EmbeddedFont("LiberationMono", "LiberationMono", "█", 2040).scan();
     EXPECT_EQ(placedTexts(similar), Strings{"█ 10 50"});
     EXPECT_THAT(similar.issues, ElementsAre(testing::HasSubstr("font-version appearance")));
     EXPECT_EQ(similar.outcomes.at(0).status, CoverageStatus::partial);
