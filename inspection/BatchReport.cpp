@@ -85,10 +85,10 @@ void appendFile(std::string& out, const FileReport& file) {
     if (file.sha256) out += "SHA-256: " + *file.sha256 + "\n\n";
     if (file.failure) out += "Failure: " + markdownCell(*file.failure) + "\n\n";
     for (const PageSummary& page : file.pages) {
-        out += "- Page " + std::to_string(page.number) + ": " + numberText(page.width) + " × " +
-               numberText(page.height) + " PDF points; rotation " + std::to_string(page.rotation) +
-               "°. At Illustrator's 1 px = 1 pt convention, these are the same numeric "
-               "dimensions.\n";
+        out +=
+            "- Page " + std::to_string(page.number) + ": " + numberText(page.width) + " × " +
+            numberText(page.height) + " PDF points; rotation " + std::to_string(page.rotation) +
+            "°. At Illustrator's 1 px = 1 pt convention, these are the same numeric dimensions.\n";
     }
     if (file.importOutcomes && !file.importOutcomes->empty())
         appendOutcomes(out, *file.importOutcomes);

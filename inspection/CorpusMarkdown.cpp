@@ -58,8 +58,7 @@ void appendPage(std::string& out, const CorpusPage& page) {
     out += "- Page " + number(page.number) + ": " + number(page.paths) + " editable paths, " +
            number(page.textObjects) + " editable text objects; " + number(page.preservedPages) +
            " preserved-page alternatives. Shapes/strokes/boolean history are not reconstructed as "
-           "original Illustrator "
-           "primitives.\n";
+           "original Illustrator primitives.\n";
     appendList(out, "  - ", page.issues);
     appendList(out, "  - Note: ", page.notes);
 }
@@ -100,23 +99,20 @@ std::string CorpusReport::markdown() const {
         number(coverage.unassessedFiles) +
         ". Available whole-page fallback is an option, not a gap.\n\n**" + decisions +
         "** Suggested order: verification blockers, then severity, affected-file count and stable "
-        "feature "
-        "name. Effort is a candidate estimate, not a commitment.\n\n"
+        "feature name. Effort is a candidate estimate, not a commitment.\n\n"
         "Previews compare the PDF representation with native artwork in bounded sRGB on white and "
         "black, "
         "at most 512 pixels per side, without upscaling. Screen thresholds: mean channel error "
-        "≤0.5/255 "
-        "and fraction of channels differing by >16/255 ≤0.5%. Metrics take the worse background; "
-        "ink-region mean is also reported. This does not prove Adobe rendering, all "
-        "scales/profiles or "
-        "source editing semantics. Synthetic regressions are not corpus frequency evidence.\n\n";
+        "≤0.5/255 and fraction of channels differing by >16/255 ≤0.5%. Metrics take the worse "
+        "background; ink-region mean is also reported. This does not prove Adobe rendering, all "
+        "scales/profiles or source editing semantics. Synthetic regressions are not corpus "
+        "frequency evidence.\n\n";
     appendList(out, "- ", warnings);
     appendGaps(out, gaps);
     appendInventory(out, inventoryReview);
     out +=
         "\n## File evidence\n\nNames are local basenames; IDs distinguish identical names. Hashes "
-        "identify content; "
-        "no artwork strings or absolute source paths are included.\n";
+        "identify content; no artwork strings or absolute source paths are included.\n";
     for (const auto& file : files) appendFile(out, file);
     return out;
 }

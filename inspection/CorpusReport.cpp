@@ -17,8 +17,7 @@ struct Guidance {
 };
 constexpr Guidance textGuidance = {
     "Character recovery depends on mappings, font availability and source positioning; some intent "
-    "is absent from "
-    "PDF.",
+    "is absent from PDF.",
     "Medium–large per encoding/font family",
     "Select representative required text cases; keep outlines or preserved pages explicit."};
 constexpr std::pair<std::string_view, Guidance> guidanceByFeature[] = {
@@ -28,12 +27,10 @@ constexpr std::pair<std::string_view, Guidance> guidanceByFeature[] = {
       "Resolve access/limits/failure and rerun before selecting feature work."}},
     {"editable text",
      {"A partial live-text outcome can depend on this Mac's installed font version. Review each "
-      "detail; a screen match "
-      "does not prove exact outlines.",
+      "detail; a screen match does not prove exact outlines.",
       "Medium–large investigation; font portability/licensing and shaping may change scope",
       "Decide whether the disclosed live-text approximation is acceptable; preserved pages retain "
-      "screened appearance "
-      "without character editing."}},
+      "screened appearance without character editing."}},
     {"text outlines", textGuidance},
     {"unsupported text", textGuidance},
     {"preview difference",

@@ -93,14 +93,11 @@ TEST(CorpusReport, comesBackFromJSONAndKeepsMarkdownTablesWhole) {
     const std::string text = report.json();
     EXPECT_EQ(json::read<CorpusReport>(text), report);
     EXPECT_THAT(text, AllOf(HasSubstr("a/b"), Not(HasSubstr("sourceUnchanged"))));
-    EXPECT_THAT(
-        report.markdown(),
-        AllOf(
-            HasSubstr("\n- a/b c\n"), HasSubstr("| a\\|b | high | 1 | 1 | 0 | 0 | 1 |\n"),
-            HasSubstr("&lt;b&gt; x"), HasSubstr("Source unchanged: unverified."),
-            HasSubstr(
-                "- Page 1 editable, 300×200: mean 0.0, severe fraction 0.25, ink mean 0.0; screen "
-                "FAILED — review required.\n")));
+    EXPECT_THAT(report.markdown(),
+                AllOf(HasSubstr("\n- a/b c\n"), HasSubstr("| a\\|b | high | 1 | 1 | 0 | 0 | 1 |\n"),
+                      HasSubstr("&lt;b&gt; x"), HasSubstr("Source unchanged: unverified."),
+                      HasSubstr("- Page 1 editable, 300×200: mean 0.0, severe fraction 0.25, ink "
+                                "mean 0.0; screen FAILED — review required.\n")));
 }
 
 }  // namespace zerafin

@@ -137,8 +137,8 @@ TEST(Inspect, cancellationEndsTheWorkerAndTheBatch) {
     user.join();
     ASSERT_EQ(report.files.size(), 1u);
     EXPECT_EQ(report.files[0].failure, "Inspection cancelled.");
-    EXPECT_THAT(report.warnings, testing::ElementsAre("Inspection cancelled; remaining files were "
-                                                      "not inspected."));
+    EXPECT_THAT(report.warnings,
+                testing::ElementsAre("Inspection cancelled; remaining files were not inspected."));
     EXPECT_FALSE(folder.hasLeftovers());
 }
 

@@ -20,11 +20,9 @@ constexpr std::string_view fixedNotes[] = {
     "Resources may be declared but unused. Counts describe PDF operations/resource references, not "
     "original Illustrator objects.",
     "Metadata/private streams, embedded font programs, image pixels, pattern internals and "
-    "annotation "
-    "appearance streams are not decoded.",
+    "annotation appearance streams are not decoded.",
     "Inspection inventories features; use Import Illustrator to validate this file against "
-    "editable path "
-    "coverage and review omitted content or preserved-page fallback.",
+    "editable path coverage and review omitted content or preserved-page fallback.",
 };
 
 // Leaves out, and marks incomplete, what the file has lost and what the budgets don't allow.
@@ -65,8 +63,7 @@ void classify(FileReport& report, ScanState& state) {
         report.classification = "pdf-with-private-data-no-confirmed-artwork";
         state.warn(
             "Private data is present but no path/text/image/shading paint was confirmed. Blank "
-            "artwork "
-            "and private-only artwork cannot be distinguished reliably.");
+            "artwork and private-only artwork cannot be distinguished reliably.");
     }
 }
 

@@ -168,13 +168,11 @@ TEST(PDFInspector, recordsWhatContentDraws) {
 TEST(PDFInspector, inventoriesInheritedResources) {
     const std::string resources =
         "<</Font<</F1<</BaseFont/Sample/Subtype/TrueType/ToUnicode 5 0 "
-        "R/FontDescriptor<</FontFile2 5 0 R>>>>"
-        "/F2<<>>/F3 7>>"
-        "/ColorSpace<</A/Pattern/B[7]/C<<>>>>"
-        "/ExtGState<</G<</ca 1/CA 0.00001/BM/Multiply/SMask<<>>/OP false/op "
-        "true>>/H<</BM[/Screen]/SMask/None>>>>"
-        "/Pattern<</P 1>>/Shading<</S 1>>"
-        "/XObject<</I 6 0 R/N 7 0 R/F 8 0 R/D<<>>>>>>";
+        "R/FontDescriptor<</FontFile2 5 0 R>>>>/F2<<>>/F3 "
+        "7>>/ColorSpace<</A/Pattern/B[7]/C<<>>>>/ExtGState<</G<</ca 1/CA "
+        "0.00001/BM/Multiply/SMask<<>>/OP false/op "
+        "true>>/H<</BM[/Screen]/SMask/None>>>>/Pattern<</P 1>>/Shading<</S 1>>/XObject<</I 6 0 R/N "
+        "7 0 R/F 8 0 R/D<<>>>>>>";
     const FileReport report = inspect(pdfFile(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R 4 0 R]/Resources " + resources + ">>",
          "<</Type/Page/PieceInfo<</Illustrator<<>>>>/Group<</S/Transparency>>/Annots[]>>",
@@ -293,8 +291,9 @@ TEST(PDFInspector, knowsPagesThatOnlySayWhatIsMissing) {
     } cases[] = {
         {"(This file was SAVED without PDF Content.)Tj", true},
         {"[5(use Create PDF Compatible File)]TJ", true},
-        {"0 0 <FEFF0073006100760065006400200077006900740068006F007500740020"
-         "00500044004600200063006F006E00740065006E0074>\"",
+        {"0 0 "
+         "<FEFF0073006100760065006400200077006900740068006F00750074002000500044004600200063006F006E"
+         "00740065006E0074>\"",
          true},
         {"[(saved without )(PDF content)]TJ", false},
     };

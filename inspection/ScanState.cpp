@@ -16,8 +16,7 @@ struct Feature {
     CoverageStatus status;
     std::string_view consequence =
         "Detection alone does not validate editable import. Use Import Illustrator for a per-file "
-        "path "
-        "validation and omission review.";
+        "path validation and omission review.";
 };
 
 constexpr auto unsupported = CoverageStatus::unsupported;

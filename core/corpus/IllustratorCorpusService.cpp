@@ -31,10 +31,9 @@ CorpusFile assessFile(const std::filesystem::path& file, const IsolatedWorkerOpt
         if (task.isCancelled())
             return unavailableFile(file, "Assessment worker failed.", State::uninspected,
                                    "Assessment cancelled.");
-        return unavailableFile(
-            file, "Assessment worker failed.", State::failed,
-            "Isolated assessment failed or exceeded its wall/CPU, 768 MiB memory or 1 MiB report "
-            "limits.");
+        return unavailableFile(file, "Assessment worker failed.", State::failed,
+                               "Isolated assessment failed or exceeded its wall/CPU, 768 MiB "
+                               "memory or 1 MiB report limits.");
     }
 }
 

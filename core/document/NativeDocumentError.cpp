@@ -17,9 +17,8 @@ std::string describe(NativeDocumentError::Reason reason, long long version) {
             return "This file is not a valid Zerafin document.";
         case NativeDocumentError::invalidContent:
             return "This Zerafin document contains invalid geometry, appearance, layout, palette, "
-                   "snapping "
-                   "settings, identities, concentric relationships, object ownership or saved "
-                   "presentation state.";
+                   "snapping settings, identities, concentric relationships, object ownership or "
+                   "saved presentation state.";
     }
     return {};
 }

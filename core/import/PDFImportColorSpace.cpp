@@ -43,12 +43,12 @@ std::optional<PDFImportColorSpace> parseLab(const PDFObject& dictionary) {
     if (r[1] <= r[0] || r[3] <= r[2] ||
         std::ranges::any_of(r, [](double v) { return std::abs(v) > 1000; }))
         return std::nullopt;
-    return PDFImportColorSpace{.space = Space::lab,
-                               .ranges = {{0, 100}, {r[0], r[1]}, {r[2], r[3]}},
-                               .note =
-                                   "D50 Lab source values are retained. Zerafin uses its managed "
-                                   "Lab preview/gamut policy; out-of-gamut "
-                                   "PDF previews can differ."};
+    return PDFImportColorSpace{
+        .space = Space::lab,
+        .ranges = {{0, 100}, {r[0], r[1]}, {r[2], r[3]}},
+        .note =
+            "D50 Lab source values are retained. Zerafin uses its managed Lab preview/gamut "
+            "policy; out-of-gamut PDF previews can differ."};
 }
 
 std::optional<PDFImportColorSpace> parseNamed(const std::string& name, const ContentStream& content,
@@ -149,8 +149,8 @@ DocumentColors PDFImportColorSpace::outputIntentProfile(const PDFDocument& docum
     if (intents.size() == 0)
         return {SourceColor::defaultCMYKProfile(),
                 "Unprofiled DeviceCMYK adopts this Mac's generic CMYK profile. This assumption is "
-                "embedded in native "
-                "colors; a different Illustrator working CMYK profile can change appearance."};
+                "embedded in native colors; a different Illustrator working CMYK profile can "
+                "change appearance."};
     if (intents.size() > 1)
         return {{}, "Multiple PDF output intents cannot establish one DeviceCMYK profile."};
     const auto space = iccBased(intents[0]["DestOutputProfile"], false, {});
@@ -158,8 +158,7 @@ DocumentColors PDFImportColorSpace::outputIntentProfile(const PDFDocument& docum
         return {{}, "The PDF output intent does not supply a valid CMYK profile."};
     return {space->profile,
             "DeviceCMYK uses the embedded PDF output-intent profile; that adopted profile is saved "
-            "with the editable "
-            "colors."};
+            "with the editable colors."};
 }
 
 std::vector<double> PDFImportColorSpace::clamped(std::span<const double> components) const {

@@ -143,8 +143,7 @@ void PDFImportFont::readEncoding(const PDFObject& dictionary, std::string_view s
     if (subtype == "Type0") {
         require(entry.name() == "Identity-H",
                 "Only horizontal Identity-H composite encoding is supported; custom/vertical CMaps "
-                "need preserved "
-                "appearance.");
+                "need preserved appearance.");
         const PDFObject descendants = dictionary["DescendantFonts"];
         require(descendants.size() == 1 && descendants[0]["Subtype"].name() == "CIDFontType2",
                 "Only embedded TrueType CIDFontType2 composite fonts are supported.");

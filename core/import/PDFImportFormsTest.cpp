@@ -22,14 +22,12 @@ std::string form(std::string_view content, std::string_view entries = "/BBox[0 0
 }
 
 PageScan scanForm(std::string_view content, const std::string& form, std::string_view page = "") {
-    return scanPage(onePagePDF(content,
-                               "/XObject<</X 5 0 R>>/ExtGState<</G<</BM/Screen/ca .5>>>>"
-                               "/Shading<</S 6 0 R>>",
-                               {form,
-                                "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 50 0]"
-                                "/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/N 1"
-                                "/C0[1 0 0]/C1[0 0 1]>>>>"},
-                               page));
+    return scanPage(onePagePDF(
+        content, "/XObject<</X 5 0 R>>/ExtGState<</G<</BM/Screen/ca .5>>>>/Shading<</S 6 0 R>>",
+        {form,
+         "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 50 0]/Extend[true "
+         "true]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>>>"},
+        page));
 }
 
 TEST(PDFImportForms, areDrawnInPlace) {
@@ -193,11 +191,11 @@ TEST(PDFImportShading, keepsSlantedAxesAndCircles) {
 
 TEST(PDFImportShading, stitchesStops) {
     const std::string green = "<</FunctionType 2/Domain[0 1]/N 1/C0[0 1 0]/C1[1 1 1]>>";
-    const PageScan scan = scanShading(
-        std::string("/ShadingType 2/Coords[0 0 1 0]/Extend[true true]/ColorSpace/DeviceRGB"
-                    "/Function<</FunctionType 3/Domain[0 1]/Bounds[.25]/Encode[0 1 1 0]"
-                    "/Functions[") +
-        redToBlue + green + "]>>");
+    const PageScan scan =
+        scanShading(std::string("/ShadingType 2/Coords[0 0 1 0]/Extend[true "
+                                "true]/ColorSpace/DeviceRGB/Function<</FunctionType 3/Domain[0 "
+                                "1]/Bounds[.25]/Encode[0 1 1 0]/Functions[") +
+                    redToBlue + green + "]>>");
     ASSERT_EQ(scan.objects.size(), 1);
     std::vector<std::pair<double, std::string>> stops;
     for (const auto& stop : scan.objects[0].appearance.fill.gradient()->stops)
@@ -211,9 +209,8 @@ TEST(PDFImportShading, isRefusedWithItsReason) {
         return text.replace(text.find(from), from.size(), to);
     };
     const std::string sound =
-        "/ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 9 0]"
-        "/Extend[true true]/BBox[0 0 9 9]/Function<</FunctionType 2"
-        "/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+        "/ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 9 0]/Extend[true true]/BBox[0 0 9 "
+        "9]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
     ASSERT_EQ(scanShading(sound).objects.size(), 1);
     const struct {
         const char *from, *to, *issue;

@@ -46,8 +46,8 @@ TEST(PDFImportLayers, followTheContent) {
     const std::string paint = " 0 0 9 9 re f ", a = "/OC/A BDC 0 0 1 1 re f EMC ",
                       b = "/OC/B BDC 0 0 2 2 re f EMC ";
     const std::string nested =
-        "Nested PDF layers use combined Zerafin layers. Each combined layer has its own "
-        "visibility control.";
+        "Nested PDF layers use combined Zerafin layers. Each combined layer has its own visibility "
+        "control.";
     const std::string split =
         "Interleaved PDF layers were split to preserve paint order. Toggle each part separately.";
     const struct {

@@ -203,8 +203,7 @@ void PDFImportScanner::analysePageGroup(const PDFObject& pageDictionary,
         } else {
             addNote(
                 "CMYK source inks and profile were retained with direct color conversion. A "
-                "matching composited "
-                "page-group preview was not established.");
+                "matching composited page-group preview was not established.");
         }
     }
 

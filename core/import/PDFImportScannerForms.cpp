@@ -90,8 +90,7 @@ void PDFImportScanner::drawXObject(std::string_view) {
         addIssue("Image/XObject paint is not imported as editable artwork.");
         recordOutcome("images", CoverageStatus::unsupported,
                       "Image pixels/soft masks are kept only in whole-page fallback; no "
-                      "editable/raster object is "
-                      "invented.");
+                      "editable/raster object is invented.");
     }
     markedContent = outerContent;
 }
@@ -257,14 +256,13 @@ void PDFImportScanner::importShading() {
     if (space.note) addNote(*space.note);
     addNote(
         "Imported gradients interpolate PDF source components, with managed display/export "
-        "conversion. The "
-        "inspector can switch explicitly to OKLab; original stop colors stay editable.");
+        "conversion. The inspector can switch explicitly to OKLab; original stop colors stay "
+        "editable.");
     recordOutcome(shading.kind == GradientPaint::Kind::radial ? "concentric radial gradient"
                                                               : "axial gradient",
                   CoverageStatus::supported,
                   "Linear/type-3 stitched source-component functions retained as editable stops, "
-                  "clipped contours and "
-                  "gradient geometry.");
+                  "clipped contours and gradient geometry.");
 }
 
 }  // namespace zerafin

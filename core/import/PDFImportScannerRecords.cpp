@@ -61,8 +61,8 @@ void PDFImportScanner::recordOutcome(std::string_view feature, CoverageStatus st
         outcome.editability = "Review inventory and page omissions";
         outcome.detail =
             "Detailed paint outcomes are limited to the first 2,000 per page. Further operations "
-            "were scanned but are "
-            "not individually listed; review the feature inventory and page omission list.";
+            "were scanned but are not individually listed; review the feature inventory and page "
+            "omission list.";
         addNote(outcome.detail);
     }
     outcomes.push_back(std::move(outcome));

@@ -51,8 +51,8 @@ TEST(PDFImportScanner, makesObjectsOfPaintedAreas) {
          "10 w 2 J 50 50 m 60 50 l S 1.5 J 3 J 50 50 m 60 50 l S",
          {"45 45 20 10 sRGB 0 0 0", "45 45 20 10 sRGB 0 0 0"}},
         {"a clip works after its own operator",
-         "0 0 50 50 re W f 0 0 90 90 re f q 10 10 5 5 re W* n 0 0 90 90 re f Q 0 0 90 90 re f "
-         "60 60 9 9 re f",
+         "0 0 50 50 re W f 0 0 90 90 re f q 10 10 5 5 re W* n 0 0 90 90 re f Q 0 0 90 90 re f 60 "
+         "60 9 9 re f",
          {"0 50 50 50 sRGB 0 0 0", "0 50 50 50 sRGB 0 0 0", "10 85 5 5 sRGB 0 0 0",
           "0 50 50 50 sRGB 0 0 0"}},
         {"what the page shows", "-50 -50 100 100 re f", {"0 50 50 50 sRGB 0 0 0"}},
@@ -139,8 +139,7 @@ TEST(PDFImportScanner, omitsWhatItCannotKeep) {
          1},
         {"q /No gs 0 0 9 9 re Q W n 0 0 9 9 re f",
          {"2: Unresolved graphics state.",
-          "6: An unsupported clip prevents later editable paint until graphics-state "
-          "restoration.",
+          "6: An unsupported clip prevents later editable paint until graphics-state restoration.",
           std::string("8: ") + omitted}},
         {"0 0 9 9 re f BI/W 1/H 1 ID \1 EI 0 0 9 9 re f",
          {"3: Inline image content requires preserved PDF appearance."},
@@ -232,8 +231,8 @@ TEST(PDFImportScanner, appliesExtendedGraphicsStates) {
     const struct {
         std::string entries, refused;
     } cases[] = {
-        {"/Type/ExtGState/ca 1/CA 1/BM/Normal/SA false/OP false/op false/OPM 1/AIS false/TK true"
-         "/RI/RelativeColorimetric/SMask/None/LW 0/ML 1/LC 2/LJ 1",
+        {"/Type/ExtGState/ca 1/CA 1/BM/Normal/SA false/OP false/op false/OPM 1/AIS false/TK "
+         "true/RI/RelativeColorimetric/SMask/None/LW 0/ML 1/LC 2/LJ 1",
          ""},
         {"/BM/Multiply", ""},
         {"/BM/Multiply/D[[3]0]", "blend mode Multiply, extended graphics-state /D"},

@@ -49,13 +49,11 @@ void PDFImportScanner::importText(const PDFTextPaint& paint) {
     if (currentMarkedContent().actualText)
         reason =
             "ActualText replacement semantics are unsupported; visible glyphs are converted to "
-            "outlines without "
-            "inventing text contents.";
+            "outlines without inventing text contents.";
     if (state.text.mode > 0)
         reason =
             "Stroked PDF text is converted to source glyph outlines; editable text stroke metrics "
-            "are not "
-            "reconstructed.";
+            "are not reconstructed.";
     else if (!state.fill.available)
         throw PDFAppearanceFailure("Text fill depends on " + state.fill.failure + ".");
 
@@ -109,8 +107,7 @@ void PDFImportScanner::appendText(const PDFTextPaint& paint, const AffineTransfo
     recordCoverage("text", true);
     std::string detail =
         "Unicode/encoding, locally available font and native spacing validated. Original "
-        "paragraph/style structure is "
-        "not reconstructed.";
+        "paragraph/style structure is not reconstructed.";
     if (paint.approximation) {
         addIssue(*paint.approximation);
         recordCoverage("text", false);
@@ -118,10 +115,8 @@ void PDFImportScanner::appendText(const PDFTextPaint& paint, const AffineTransfo
     }
     addNote(
         "PDF show operations become independent editable text objects. Original Illustrator "
-        "paragraph/style "
-        "structure is not recovered. Font intent, validated glyph positions and source paint are "
-        "retained; "
-        "embedded fonts are not installed or stored in native files.");
+        "paragraph/style structure is not recovered. Font intent, validated glyph positions and "
+        "source paint are retained; embedded fonts are not installed or stored in native files.");
     recordOutcome("editable text",
                   paint.approximation ? CoverageStatus::partial : CoverageStatus::supported,
                   detail);

@@ -135,22 +135,19 @@ PDFImportShading PDFImportShading::parse(const PDFObject& dictionary, const Cont
     const auto type = dictionary["ShadingType"].integer();
     require(type == 2 || type == 3,
             "Only axial (type 2) and concentric radial (type 3) shading is editable; "
-            "meshes/function-based shading "
-            "need preserved PDF appearance.");
+            "meshes/function-based shading need preserved PDF appearance.");
     const PDFObject spaceObject = dictionary["ColorSpace"];
     const auto space = PDFImportColorSpace::parse(spaceObject, content, colors);
     require(space.has_value(), "The shading color space/profile is unsupported or invalid.");
     const auto name = spaceObject.name();
     require(!name || name == "DeviceRGB" || name == "DeviceGray" || name == "DeviceCMYK",
             "Named shading color-space aliases are not validated by this renderer; use preserved "
-            "appearance or a "
-            "direct PDF color-space definition.");
+            "appearance or a direct PDF color-space definition.");
     require(dictionary["Domain"].isNull() || pdfNumberArray(dictionary, "Domain", 2) == unit,
             "Non-default shading domains require preserved appearance.");
     require(extendsBothWays(dictionary["Extend"]),
             "Non-extended or one-sided shading requires preserved appearance; editable gradients "
-            "currently extend at "
-            "both ends.");
+            "currently extend at both ends.");
     require(
         dictionary["Function"].isDictionary(),
         "Function arrays and sampled/PostScript shading functions require preserved appearance.");

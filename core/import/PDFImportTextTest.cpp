@@ -226,8 +226,8 @@ struct EmbeddedFont {
             program[head + 19] = static_cast<char>(unitsPerEm);
         }
         dictionary =
-            "<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[6 0 R]/ToUnicode 8 0 R"
-            "/BaseFont/" +
+            "<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[6 0 R]/ToUnicode 8 0 "
+            "R/BaseFont/" +
             baseFont + ">>";
         further = {"<</Subtype/CIDFontType2/FontDescriptor<</FontFile2 7 0 R>>/W[" + widths + "]>>",
                    pdfStream(program),
@@ -247,15 +247,17 @@ TEST(PDFImportText, comparesEmbeddedFontsWithInstalledOnes) {
 
     const PageScan missing = EmbeddedFont("LiberationSans", "ABCDEF+Unheard-Of", "Größe").scan();
     EXPECT_EQ(placedTexts(missing), Strings{"outlines"});
-    EXPECT_THAT(missing.issues, ElementsAre(EndsWith("The requested font is not installed; "
-                                                     "validated embedded glyphs were converted to "
-                                                     "outlines.")));
+    EXPECT_THAT(missing.issues,
+                ElementsAre(EndsWith("The requested font is not installed; validated embedded "
+                                     "glyphs were converted to outlines.")));
     EXPECT_THAT(missing.coverage, Contains(Pair("fonts", false)));
 
     const PageScan other = EmbeddedFont("LiberationSans-Bold", "ABCDEF+LiberationSans", "M").scan();
     EXPECT_EQ(placedTexts(other), Strings{"outlines"});
-    EXPECT_THAT(other.issues, ElementsAre(EndsWith("Installed/source outlines differ beyond the "
-                                                   "validated tolerance at glyph 1.")));
+    EXPECT_THAT(
+        other.issues,
+        ElementsAre(EndsWith(
+            "Installed/source outlines differ beyond the validated tolerance at glyph 1.")));
 
     // Drawn a little larger than the installed one, as another version of a font may be.
     const PageScan similar = EmbeddedFont("LiberationMono", "LiberationMono", "█", 2040).scan();
@@ -273,8 +275,8 @@ TEST(PDFImportFont, readsEncodings) {
         {"/BaseFont/Courier", "(it's`)", "it’s‘"},
         {"/BaseFont/ABCDEF+Helvetica/Encoding/WinAnsiEncoding", "(\\200\\334')", "€Ü'"},
         {"/BaseFont/Helvetica/Encoding/MacRomanEncoding", "(\\212\\333)", "ä€"},
-        {"/BaseFont/Helvetica/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[65/eacute/B 1/"
-         "Euro]>>",
+        {"/BaseFont/Helvetica/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[65/eacute/B "
+         "1/Euro]>>",
          "(AB\\001C)", "éB€C"},
         {"/BaseFont/Courier/FirstChar 65/LastChar 66/Widths[600 600]", "(AB)", "AB"},
     };
@@ -325,8 +327,7 @@ TEST(PDFImportFont, refusesWhatItCannotTrust) {
         {standard + "/Widths[1]/FirstChar 65/LastChar 65/FontDescriptor<</MissingWidth -1>>",
          "Invalid PDF font metric."},
         {standard + "/ToUnicode 7 0 R",
-         "The ToUnicode map exceeds the supported byte/syntax "
-         "limits."},
+         "The ToUnicode map exceeds the supported byte/syntax limits."},
         {"/Subtype/Type0/BaseFont/X/Encoding/Identity-V",
          "Only horizontal Identity-H composite encoding is supported; custom/vertical CMaps need "
          "preserved appearance."},

@@ -38,8 +38,8 @@ TEST(PDFTextCMap, readsAllKindsOfEntries) {
                 UnorderedElementsAre(Pair(3, "A"), Pair(4, "😀"), Pair(16, "A"), Pair(17, "B"),
                                      Pair(18, "C"), Pair(32, "fi"), Pair(33, "x"), Pair(255, "ÿ"),
                                      Pair(256, "Ā")));
-    EXPECT_THAT(parse("2 begincodespacerange <00><7F><80><FF> endcodespacerange "
-                      "1 beginbfrange <FF><FF><FFFE> endbfrange",
+    EXPECT_THAT(parse("2 begincodespacerange <00><7F><80><FF> endcodespacerange 1 beginbfrange "
+                      "<FF><FF><FFFE> endbfrange",
                       1)
                     .values,
                 UnorderedElementsAre(Pair(255, "\uFFFE")));

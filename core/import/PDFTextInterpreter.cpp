@@ -255,10 +255,9 @@ void PDFTextInterpreter::addNativeText(PDFTextPaint& paint, const Line& line,
         }
         paint.approximation =
             "The installed font matches the requested face and validated character positions, but "
-            "some embedded glyph "
-            "outlines differ slightly (font-version appearance approximation). Editable text uses "
-            "the installed font; "
-            "choose preserved PDF pages for source glyph appearance.";
+            "some embedded glyph outlines differ slightly (font-version appearance approximation). "
+            "Editable text uses the installed font; choose preserved PDF pages for source glyph "
+            "appearance.";
     }
     paint.text = text;
 }
