@@ -18,12 +18,13 @@ struct PreservedPDF {
     static constexpr std::size_t maximumBytes = 16 << 20;
 
     bool isValid() const;
-    // The page, ready to be drawn. Nothing for what is no such document. Equal bytes share one opened
-    // document, and the last ones stay open.
+    // The page, ready to be drawn. Nothing for what is no such document. Equal bytes share one
+    // opened document, and the last ones stay open.
     std::optional<PDFPage> loadPage() const;
 
     static constexpr auto fields() {
-        return std::tuple{json::field("bounds", &PreservedPDF::bounds), json::field("data", &PreservedPDF::data)};
+        return std::tuple{json::field("bounds", &PreservedPDF::bounds),
+                          json::field("data", &PreservedPDF::data)};
     }
     bool operator==(const PreservedPDF&) const = default;
 };

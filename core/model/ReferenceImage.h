@@ -18,8 +18,8 @@ struct ReferenceImage {
 
     static constexpr std::size_t maximumBytes = 16 << 20;
 
-    // Upright, in pixels; read from the header alone, though the file must be complete. Nothing for a
-    // picture that is not accepted.
+    // Upright, in pixels; read from the header alone, though the file must be complete. Nothing for
+    // a picture that is not accepted.
     static std::optional<Size> pixelSize(const Data&);
     // Upright. The last few pictures stay decoded.
     static std::optional<Image> cachedImage(const Data&);
@@ -29,7 +29,8 @@ struct ReferenceImage {
     std::optional<SourceColor> sampleColor(Point) const;
 
     static constexpr auto fields() {
-        return std::tuple{json::field("bounds", &ReferenceImage::bounds), json::field("data", &ReferenceImage::data)};
+        return std::tuple{json::field("bounds", &ReferenceImage::bounds),
+                          json::field("data", &ReferenceImage::data)};
     }
     bool operator==(const ReferenceImage&) const = default;
 };

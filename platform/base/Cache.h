@@ -32,7 +32,8 @@ class Cache {
         entries.push_front({key, std::move(value), cost});
         index.emplace(key, entries.begin());
         totalCost += cost;
-        while (entries.size() > maximumCount || totalCost > maximumCost) remove(std::prev(entries.end()));
+        while (entries.size() > maximumCount || totalCost > maximumCost)
+            remove(std::prev(entries.end()));
     }
 
     void clear() {

@@ -11,7 +11,8 @@
 
 namespace zerafin {
 
-// Immutable bytes, shared by all copies: pictures, profiles and embedded documents stay in memory once.
+// Immutable bytes, shared by all copies: pictures, profiles and embedded documents stay in memory
+// once.
 class Data {
   public:
     Data() = default;
@@ -32,7 +33,9 @@ class Data {
     bool sharesStorage(const Data& other) const { return storage == other.storage; }
     // To recognise the same storage later without keeping it.
     std::weak_ptr<const void> identity() const { return storage; }
-    bool operator==(const Data& other) const { return sharesStorage(other) || view() == other.view(); }
+    bool operator==(const Data& other) const {
+        return sharesStorage(other) || view() == other.view();
+    }
     auto operator<=>(const Data& other) const { return view() <=> other.view(); }
     std::size_t hash() const;  // computed once for all copies
 
@@ -55,7 +58,5 @@ std::optional<Data> decodeBase64(std::string_view);
 
 template <>
 struct std::hash<zerafin::Data> {
-    std::size_t operator()(const zerafin::Data& data) const noexcept {
-        return data.hash();
-    }
+    std::size_t operator()(const zerafin::Data& data) const noexcept { return data.hash(); }
 };

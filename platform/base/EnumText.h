@@ -12,7 +12,9 @@
 namespace zerafin {
 
 template <class E>
-concept TextEnum = std::is_enum_v<E> && requires(E value) { enumTexts(value); };
+concept TextEnum = std::is_enum_v<E> && requires(E value) {
+    enumTexts(value);
+};
 
 template <TextEnum E>
 constexpr std::string_view rawValue(E value) {

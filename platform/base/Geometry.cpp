@@ -29,7 +29,9 @@ Rect Rect::united(const Rect& other) const {
                      std::max(maxX(), other.maxX()), std::max(maxY(), other.maxY()));
 }
 
-Rect Rect::united(Point p) const { return united(Rect{p.x, p.y, 0, 0}); }
+Rect Rect::united(Point p) const {
+    return united(Rect{p.x, p.y, 0, 0});
+}
 
 Rect Rect::intersected(const Rect& other) const {
     if (isNull() || other.isNull()) return null();
@@ -73,7 +75,7 @@ AffineTransform AffineTransform::concatenating(const AffineTransform& next) cons
 AffineTransform AffineTransform::inverted() const {
     const double det = determinant();
     if (det == 0 || !std::isfinite(det)) return *this;
-    return {d / det,  -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
+    return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
 }
 
 }  // namespace zerafin

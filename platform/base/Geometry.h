@@ -14,13 +14,27 @@ struct Point {
     bool operator==(const Point&) const = default;
 };
 
-constexpr Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
-constexpr Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
-constexpr Point operator-(Point a) { return {-a.x, -a.y}; }
-constexpr Point operator*(Point a, double scale) { return {a.x * scale, a.y * scale}; }
-constexpr double dot(Point a, Point b) { return a.x * b.x + a.y * b.y; }
-constexpr double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
-inline double length(Point a) { return std::hypot(a.x, a.y); }
+constexpr Point operator+(Point a, Point b) {
+    return {a.x + b.x, a.y + b.y};
+}
+constexpr Point operator-(Point a, Point b) {
+    return {a.x - b.x, a.y - b.y};
+}
+constexpr Point operator-(Point a) {
+    return {-a.x, -a.y};
+}
+constexpr Point operator*(Point a, double scale) {
+    return {a.x * scale, a.y * scale};
+}
+constexpr double dot(Point a, Point b) {
+    return a.x * b.x + a.y * b.y;
+}
+constexpr double cross(Point a, Point b) {
+    return a.x * b.y - a.y * b.x;
+}
+inline double length(Point a) {
+    return std::hypot(a.x, a.y);
+}
 
 struct Size {
     double width = 0, height = 0;
@@ -34,7 +48,8 @@ struct Rect {
     double x = 0, y = 0, width = 0, height = 0;
 
     static constexpr Rect null() {
-        return {std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity(), 0, 0};
+        return {std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity(), 0,
+                0};
     }
     static Rect fromEdges(double minX, double minY, double maxX, double maxY) {
         return {minX, minY, maxX - minX, maxY - minY};
@@ -51,7 +66,10 @@ struct Rect {
     Point origin() const { return {minX(), minY()}; }
     Size size() const { return {extentX(), extentY()}; }
 
-    bool isNull() const { return x == std::numeric_limits<double>::infinity() || y == std::numeric_limits<double>::infinity(); }
+    bool isNull() const {
+        return x == std::numeric_limits<double>::infinity() ||
+               y == std::numeric_limits<double>::infinity();
+    }
     bool isEmpty() const { return isNull() || width == 0 || height == 0; }
     bool isFinite() const;
 
@@ -60,13 +78,15 @@ struct Rect {
     // Rectangles that only touch do not intersect; one without width or height inside another does.
     bool intersects(const Rect&) const;
 
-    Rect standardized() const { return isNull() ? *this : Rect{minX(), minY(), extentX(), extentY()}; }
+    Rect standardized() const {
+        return isNull() ? *this : Rect{minX(), minY(), extentX(), extentY()};
+    }
     Rect translated(double dx, double dy) const { return {x + dx, y + dy, width, height}; }
-    Rect inset(double dx, double dy) const;            // null when nothing is left
-    Rect united(const Rect&) const;                    // null is neutral, an empty rectangle is not
+    Rect inset(double dx, double dy) const;  // null when nothing is left
+    Rect united(const Rect&) const;          // null is neutral, an empty rectangle is not
     Rect united(Point) const;
-    Rect intersected(const Rect&) const;               // null when they have no point in common
-    Rect integral() const;                             // grown to whole edges
+    Rect intersected(const Rect&) const;  // null when they have no point in common
+    Rect integral() const;                // grown to whole edges
 
     bool operator==(const Rect&) const = default;
 };
@@ -93,8 +113,12 @@ struct AffineTransform {
     AffineTransform inverted() const;
 
     // What is drawn afterwards is moved or scaled before this map applies.
-    AffineTransform translated(double dx, double dy) const { return translation(dx, dy).concatenating(*this); }
-    AffineTransform scaled(double sx, double sy) const { return scale(sx, sy).concatenating(*this); }
+    AffineTransform translated(double dx, double dy) const {
+        return translation(dx, dy).concatenating(*this);
+    }
+    AffineTransform scaled(double sx, double sy) const {
+        return scale(sx, sy).concatenating(*this);
+    }
 
     bool operator==(const AffineTransform&) const = default;
 };

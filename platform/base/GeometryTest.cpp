@@ -14,13 +14,14 @@ TEST(Rect, unionAndIntersectionTreatNullAsNothing) {
 
 TEST(Rect, touchingIsNotIntersecting) {
     const Rect box{0, 0, 10, 10};
-    const struct { const char* name; Rect other; bool intersects; } cases[] = {
-        {"overlap", {9, 9, 5, 5}, true},
-        {"common edge", {10, 0, 5, 5}, false},
-        {"line inside", {5, 2, 0, 4}, true},
-        {"line on the edge", {10, 2, 0, 4}, false},
-        {"negative size", {12, 12, -4, -4}, true},
-        {"null", Rect::null(), false},
+    const struct {
+        const char* name;
+        Rect other;
+        bool intersects;
+    } cases[] = {
+        {"overlap", {9, 9, 5, 5}, true},           {"common edge", {10, 0, 5, 5}, false},
+        {"line inside", {5, 2, 0, 4}, true},       {"line on the edge", {10, 2, 0, 4}, false},
+        {"negative size", {12, 12, -4, -4}, true}, {"null", Rect::null(), false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -30,7 +31,8 @@ TEST(Rect, touchingIsNotIntersecting) {
 }
 
 TEST(AffineTransform, concatenatesInOrderAndInverts) {
-    const auto scaleThenMove = AffineTransform::scale(2, 4).concatenating(AffineTransform::translation(10, 20));
+    const auto scaleThenMove =
+        AffineTransform::scale(2, 4).concatenating(AffineTransform::translation(10, 20));
     EXPECT_EQ(scaleThenMove.apply(Point{1, 1}), (Point{12, 24}));
     EXPECT_EQ(scaleThenMove.inverted().apply(Point{12, 24}), (Point{1, 1}));
     EXPECT_EQ(AffineTransform::translation(10, 20).scaled(2, 4), scaleThenMove);

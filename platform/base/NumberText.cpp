@@ -14,7 +14,8 @@ std::string layOut(double value, std::string_view wholeSuffix) {
     if (value == 0) return (std::signbit(value) ? "-0" : "0") + std::string(wholeSuffix);
 
     char buffer[32];
-    const auto end = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::scientific).ptr;
+    const auto end =
+        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::scientific).ptr;
     std::string_view text(buffer, end - buffer);
     std::string result;
     if (text.front() == '-') {
@@ -33,18 +34,26 @@ std::string layOut(double value, std::string_view wholeSuffix) {
     if (exponent < 0) return result.append("0.").append(-exponent - 1, '0').append(significant);
     if (exponent >= count - 1)
         return result.append(significant).append(exponent - count + 1, '0').append(wholeSuffix);
-    return result.append(significant, 0, exponent + 1).append(".").append(significant, exponent + 1);
+    return result.append(significant, 0, exponent + 1)
+        .append(".")
+        .append(significant, exponent + 1);
 }
 
 }  // namespace
 
-std::string numberText(double value) { return layOut(value, ".0"); }
+std::string numberText(double value) {
+    return layOut(value, ".0");
+}
 
-std::string shortNumberText(double value) { return layOut(value, ""); }
+std::string shortNumberText(double value) {
+    return layOut(value, "");
+}
 
 std::string fixedText(double value, int decimals) {
     char buffer[400];
-    const auto end = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals).ptr;
+    const auto end =
+        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals)
+            .ptr;
     return std::string(buffer, end);
 }
 

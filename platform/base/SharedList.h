@@ -9,8 +9,8 @@
 
 namespace zerafin {
 
-// Whether what the pointer holds may be changed in place. Another thread may have given up its share a
-// moment ago; what it read until then stays before our changes.
+// Whether what the pointer holds may be changed in place. Another thread may have given up its
+// share a moment ago; what it read until then stays before our changes.
 template <class T>
 bool isOnlyOwner(const std::shared_ptr<T>& pointer) {
     if (pointer.use_count() != 1) return false;
@@ -27,7 +27,8 @@ class SharedList {
 
     SharedList() = default;
     SharedList(std::vector<T> elements)
-        : storage(elements.empty() ? nullptr : std::make_shared<std::vector<T>>(std::move(elements))) {}
+        : storage(elements.empty() ? nullptr
+                                   : std::make_shared<std::vector<T>>(std::move(elements))) {}
     SharedList(std::initializer_list<T> elements) : SharedList(std::vector<T>(elements)) {}
 
     const std::vector<T>& vector() const {
@@ -46,8 +47,10 @@ class SharedList {
     // The elements for changing them, copied first when other lists share them. The reference ends
     // with the next copy of this list.
     std::vector<T>& edit() {
-        if (!storage) storage = std::make_shared<std::vector<T>>();
-        else if (!isOnlyOwner(storage)) storage = std::make_shared<std::vector<T>>(*storage);
+        if (!storage)
+            storage = std::make_shared<std::vector<T>>();
+        else if (!isOnlyOwner(storage))
+            storage = std::make_shared<std::vector<T>>(*storage);
         return *storage;
     }
     void push_back(T element) { edit().push_back(std::move(element)); }

@@ -13,10 +13,12 @@ namespace zerafin {
 namespace {
 
 bool isASCII(std::string_view text) {
-    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    return std::all_of(text.begin(), text.end(),
+                       [](char c) { return static_cast<unsigned char>(c) < 0x80; });
 }
 
-// Carriage return and line feed together are one character, so only text without CR may be counted by bytes.
+// Carriage return and line feed together are one character, so only text without CR may be counted
+// by bytes.
 bool countsByBytes(std::string_view text) {
     return isASCII(text) && text.find('\r') == std::string_view::npos;
 }
@@ -30,7 +32,8 @@ void visitClusters(std::string_view text, Visitor visit) {
     if (!clusters) return;
     status = U_ZERO_ERROR;
     const std::unique_ptr<UText, decltype(&utext_close)> source(
-        utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &status), utext_close);
+        utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &status),
+        utext_close);
     clusters->setText(source.get(), status);
     if (U_FAILURE(status)) return;
     for (auto end = clusters->next(); end != icu::BreakIterator::DONE; end = clusters->next())
@@ -38,7 +41,8 @@ void visitClusters(std::string_view text, Visitor visit) {
 }
 
 bool isWhiteSpace(UChar32 c) {
-    return c == '\t' || (c >= 0x0A && c <= 0x0D) || c == 0x85 || (U_GET_GC_MASK(c) & U_GC_Z_MASK) != 0;
+    return c == '\t' || (c >= 0x0A && c <= 0x0D) || c == 0x85 ||
+           (U_GET_GC_MASK(c) & U_GC_Z_MASK) != 0;
 }
 
 }  // namespace
@@ -58,8 +62,10 @@ std::string repairedUTF8(std::string_view text) {
         const auto start = i;
         UChar32 c;
         U8_NEXT(text.data(), i, length, c);
-        if (c < 0) result += "\xEF\xBF\xBD";
-        else result.append(text.substr(start, i - start));
+        if (c < 0)
+            result += "\xEF\xBF\xBD";
+        else
+            result.append(text.substr(start, i - start));
     }
     return result;
 }
@@ -156,9 +162,13 @@ std::u16string utf16(std::string_view text) {
     for (std::int64_t i = 0; i < length;) {
         UChar32 c;
         U8_NEXT(text.data(), i, length, c);
-        if (c < 0) result += u'\uFFFD';
-        else if (c < 0x10000) result += static_cast<char16_t>(c);
-        else result.append({static_cast<char16_t>(U16_LEAD(c)), static_cast<char16_t>(U16_TRAIL(c))});
+        if (c < 0)
+            result += u'\uFFFD';
+        else if (c < 0x10000)
+            result += static_cast<char16_t>(c);
+        else
+            result.append(
+                {static_cast<char16_t>(U16_LEAD(c)), static_cast<char16_t>(U16_TRAIL(c))});
     }
     return result;
 }

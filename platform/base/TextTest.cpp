@@ -12,12 +12,21 @@
 namespace zerafin {
 
 TEST(NumberText, isShortestWithItsOwnLayout) {
-    const struct { double value; const char* text; const char* shortText; } cases[] = {
-        {612, "612.0", "612"},          {0.1, "0.1", "0.1"},
-        {100000, "100000.0", "100000"}, {0.0001, "0.0001", "0.0001"},
-        {0.00001, "1e-05", "1e-05"},    {1e16, "1e+16", "1e+16"},
-        {-123.456, "-123.456", "-123.456"}, {1e15, "1000000000000000.0", "1000000000000000"},
-        {0, "0.0", "0"},                {1.0 / 3, "0.3333333333333333", "0.3333333333333333"},
+    const struct {
+        double value;
+        const char* text;
+        const char* shortText;
+    } cases[] = {
+        {612, "612.0", "612"},
+        {0.1, "0.1", "0.1"},
+        {100000, "100000.0", "100000"},
+        {0.0001, "0.0001", "0.0001"},
+        {0.00001, "1e-05", "1e-05"},
+        {1e16, "1e+16", "1e+16"},
+        {-123.456, "-123.456", "-123.456"},
+        {1e15, "1000000000000000.0", "1000000000000000"},
+        {0, "0.0", "0"},
+        {1.0 / 3, "0.3333333333333333", "0.3333333333333333"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(numberText(c.value), c.text);
@@ -27,7 +36,8 @@ TEST(NumberText, isShortestWithItsOwnLayout) {
 }
 
 TEST(Text, countsAndCutsByWhatPeopleCallCharacters) {
-    const std::string family = "a\U0001F468‍\U0001F469‍\U0001F467b";  // a family is one character
+    const std::string family =
+        "a\U0001F468‍\U0001F469‍\U0001F467b";  // a family is one character
     EXPECT_EQ(characterCount(family), 3u);
     EXPECT_EQ(firstCharacters(family, 2), family.substr(0, family.size() - 1));
     EXPECT_EQ(firstCharacters(family, 0), "");
@@ -50,7 +60,8 @@ TEST(Base64, refusesWhatItWouldNotWrite) {
         const Data data{std::string_view(text)};
         EXPECT_EQ(decodeBase64(base64(data.span())), data);
     }
-    for (const char* bad : {"YQ", "YQ=", "YR==", "Y Q=", "=YQ=", "YWJj\n"}) EXPECT_FALSE(decodeBase64(bad)) << bad;
+    for (const char* bad : {"YQ", "YQ=", "YR==", "Y Q=", "=YQ=", "YWJj\n"})
+        EXPECT_FALSE(decodeBase64(bad)) << bad;
 }
 
 TEST(UUID, readsBothCasesAndWritesUpper) {

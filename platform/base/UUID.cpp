@@ -8,7 +8,8 @@ namespace zerafin {
 UUID UUID::random() {
     thread_local std::mt19937_64 generator = [] {
         std::random_device device;
-        std::seed_seq seed{device(), device(), device(), device(), device(), device(), device(), device()};
+        std::seed_seq seed{device(), device(), device(), device(),
+                           device(), device(), device(), device()};
         return std::mt19937_64(seed);
     }();
     UUID id;
@@ -30,7 +31,9 @@ int hexDigit(char c) {
     return -1;
 }
 
-bool dashBefore(std::size_t byte) { return byte == 4 || byte == 6 || byte == 8 || byte == 10; }
+bool dashBefore(std::size_t byte) {
+    return byte == 4 || byte == 6 || byte == 8 || byte == 10;
+}
 
 }  // namespace
 

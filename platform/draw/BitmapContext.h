@@ -6,14 +6,15 @@
 
 namespace zerafin {
 
-// Pixels in any colour space, 8 bits or float a component, transparent at first. CMYK is blended as PDF
-// defines it for subtractive spaces.
+// Pixels in any colour space, 8 bits or float a component, transparent at first. CMYK is blended as
+// PDF defines it for subtractive spaces.
 class BitmapContext : public DrawingContext {
   public:
     enum class Depth { bits8, float32 };
 
     // Nothing when the memory cannot be had or a side is below 1.
-    static std::unique_ptr<BitmapContext> create(int width, int height, const ColorSpace&, Depth = Depth::bits8);
+    static std::unique_ptr<BitmapContext> create(int width, int height, const ColorSpace&,
+                                                 Depth = Depth::bits8);
 
     virtual int width() const = 0;
     virtual int height() const = 0;

@@ -16,16 +16,30 @@ namespace zerafin {
 class PDFPage;
 
 enum class BlendMode {
-    normal, darken, multiply, colorBurn, lighten, screen, colorDodge, overlay, softLight, hardLight,
-    difference, exclusion, hue, saturation, color, luminosity,
+    normal,
+    darken,
+    multiply,
+    colorBurn,
+    lighten,
+    screen,
+    colorDodge,
+    overlay,
+    softLight,
+    hardLight,
+    difference,
+    exclusion,
+    hue,
+    saturation,
+    color,
+    luminosity,
     sourceIn,  // what is drawn, where something was; nothing elsewhere in the clip
     clear,
 };
 
 enum class Interpolation { none, high };
 
-// Colours along a gradient: one space, ascending locations from 0 to 1, duplicates allowed. Shared by
-// its copies, so that built gradients can be kept.
+// Colours along a gradient: one space, ascending locations from 0 to 1, duplicates allowed. Shared
+// by its copies, so that built gradients can be kept.
 class ColorRamp {
   public:
     struct Stop {
@@ -45,18 +59,20 @@ class ColorRamp {
 
 // Where all artwork is drawn: pixels or a PDF page, callers need not know which.
 //
-// The origin of device space lies at the bottom left, y grows upwards. A path is in user space, which
-// the transform maps to device space. Colours may be given in any space.
+// The origin of device space lies at the bottom left, y grows upwards. A path is in user space,
+// which the transform maps to device space. Colours may be given in any space.
 class DrawingContext {
   public:
     virtual ~DrawingContext() = default;
 
-    // Transform, clip, alpha, blend mode, antialiasing, interpolation and colour go and come together.
+    // Transform, clip, alpha, blend mode, antialiasing, interpolation and colour go and come
+    // together.
     virtual void save() = 0;
     virtual void restore() = 0;
 
     virtual const AffineTransform& transform() const = 0;  // user space to device space
-    virtual void concatenate(const AffineTransform&) = 0;  // what is drawn next passes through it first
+    virtual void concatenate(
+        const AffineTransform&) = 0;  // what is drawn next passes through it first
     void translate(double dx, double dy) { concatenate(AffineTransform::translation(dx, dy)); }
     void scale(double sx, double sy) { concatenate(AffineTransform::scale(sx, sy)); }
     Point toDevice(Point p) const { return transform().apply(p); }
@@ -83,8 +99,8 @@ class DrawingContext {
     // A page of a document in its own default user space, without annotations and without paper.
     virtual void draw(const PDFPage&) = 0;
 
-    // Until the matching end, drawing gathers on a transparent sheet of its own, with alpha 1 and normal
-    // blending; then the sheet is drawn as one, with the alpha and blend mode from before.
+    // Until the matching end, drawing gathers on a transparent sheet of its own, with alpha 1 and
+    // normal blending; then the sheet is drawn as one, with the alpha and blend mode from before.
     virtual void beginLayer() = 0;
     virtual void endLayer() = 0;
 

@@ -22,7 +22,8 @@ struct ImageHeader {
     int uprightHeight() const { return orientation >= 5 ? width : height; }
 };
 
-// Immutable pixels, shared by all copies: colour components and alpha, premultiplied, the top row first.
+// Immutable pixels, shared by all copies: colour components and alpha, premultiplied, the top row
+// first.
 class Image {
   public:
     // 8 bits a component; `pixels` holds width × height × (components + 1) bytes.
@@ -36,8 +37,8 @@ class Image {
 
     // Exactly one PNG or JPEG picture, complete to its end. Nothing otherwise.
     static std::optional<ImageHeader> header(const Data& encoded);
-    // Upright and in its embedded profile's space. Test the header first: memory goes with the size it
-    // tells. Damaged or truncated pictures give nothing.
+    // Upright and in its embedded profile's space. Test the header first: memory goes with the size
+    // it tells. Damaged or truncated pictures give nothing.
     static std::optional<Image> decode(const Data& encoded);
 
     // With the colour space recorded and no other metadata. Throws std::runtime_error.

@@ -21,7 +21,8 @@ void encodeCase(Writer& out, std::string_view name, const Payload& payload) {
 }
 
 // The position of the case that is named, and its payloads. Members of other names don't count.
-inline std::pair<std::size_t, Value> decodeCase(const Value& in, std::span<const std::string_view> names) {
+inline std::pair<std::size_t, Value> decodeCase(const Value& in,
+                                                std::span<const std::string_view> names) {
     std::optional<std::pair<std::size_t, Value>> found;
     for (std::size_t i = 0; i < names.size(); ++i)
         if (const auto payloads = in.find(names[i])) {

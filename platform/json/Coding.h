@@ -28,7 +28,8 @@
 //     };
 //
 // An optional without a value is left out and read from an absent member or null. All other members
-// are required, and unknown ones ignored. A type with a form of its own has two functions beside it:
+// are required, and unknown ones ignored. A type with a form of its own has two functions beside
+// it:
 //
 //     void encode(json::Writer&, const Paint&);
 //     void decode(const json::Value&, Paint&);
@@ -46,8 +47,8 @@ constexpr Field<Record, Member> field(std::string_view key, Member Record::*memb
     return {key, member, false, false};
 }
 
-// Left out while it has the value of a fresh record, which an absent member then stands for. Null is
-// wrong even for an optional.
+// Left out while it has the value of a fresh record, which an absent member then stands for. Null
+// is wrong even for an optional.
 template <class Record, class Member>
 constexpr Field<Record, Member> fieldWithDefault(std::string_view key, Member Record::*member) {
     return {key, member, true, true};
@@ -69,12 +70,15 @@ struct FieldOrValue {
 
 // Always written. A text from before the member existed stands for the value given here.
 template <class Record, class Member>
-constexpr FieldOrValue<Record, Member> fieldOr(std::string_view key, Member Record::*member, Member absent) {
+constexpr FieldOrValue<Record, Member> fieldOr(std::string_view key, Member Record::*member,
+                                               Member absent) {
     return {key, member, absent};
 }
 
 template <class T>
-concept Record = requires { T::fields(); };
+concept Record = requires {
+    T::fields();
+};
 
 template <class T>
 struct IsOptional : std::false_type {};
@@ -91,32 +95,60 @@ void decodeWithin(const Step& step, Read read) {
     }
 }
 
-inline void encode(Writer& out, bool value) { out.boolean(value); }
-inline void encode(Writer& out, int value) { out.integer(value); }
-inline void encode(Writer& out, std::int64_t value) { out.integer(value); }
-inline void encode(Writer& out, std::uint64_t value) { out.unsignedInteger(value); }
-inline void encode(Writer& out, double value) { out.number(value); }
-inline void encode(Writer& out, const std::string& value) { out.string(value); }
-inline void encode(Writer& out, const Data& value) { out.string(base64(value.span())); }
-inline void encode(Writer& out, const UUID& value) { out.string(value.string()); }
+inline void encode(Writer& out, bool value) {
+    out.boolean(value);
+}
+inline void encode(Writer& out, int value) {
+    out.integer(value);
+}
+inline void encode(Writer& out, std::int64_t value) {
+    out.integer(value);
+}
+inline void encode(Writer& out, std::uint64_t value) {
+    out.unsignedInteger(value);
+}
+inline void encode(Writer& out, double value) {
+    out.number(value);
+}
+inline void encode(Writer& out, const std::string& value) {
+    out.string(value);
+}
+inline void encode(Writer& out, const Data& value) {
+    out.string(base64(value.span()));
+}
+inline void encode(Writer& out, const UUID& value) {
+    out.string(value.string());
+}
 inline void encode(Writer& out, const Point& value) {
     out.beginArray(), out.number(value.x), out.number(value.y), out.endArray();
 }
 inline void encode(Writer& out, const Rect& value) {
-    out.beginArray(), encode(out, Point{value.x, value.y}), encode(out, Point{value.width, value.height});
+    out.beginArray(), encode(out, Point{value.x, value.y}),
+        encode(out, Point{value.width, value.height});
     out.endArray();
 }
 
-inline void decode(const Value& in, bool& value) { value = in.asBool(); }
+inline void decode(const Value& in, bool& value) {
+    value = in.asBool();
+}
 inline void decode(const Value& in, int& value) {
     const auto wide = in.asInteger();
-    if (wide != static_cast<int>(wide)) throw DecodingError("The value is not a whole number in range.");
+    if (wide != static_cast<int>(wide))
+        throw DecodingError("The value is not a whole number in range.");
     value = static_cast<int>(wide);
 }
-inline void decode(const Value& in, std::int64_t& value) { value = in.asInteger(); }
-inline void decode(const Value& in, std::uint64_t& value) { value = in.asUnsigned(); }
-inline void decode(const Value& in, double& value) { value = in.asDouble(); }
-inline void decode(const Value& in, std::string& value) { value = in.asString(); }
+inline void decode(const Value& in, std::int64_t& value) {
+    value = in.asInteger();
+}
+inline void decode(const Value& in, std::uint64_t& value) {
+    value = in.asUnsigned();
+}
+inline void decode(const Value& in, double& value) {
+    value = in.asDouble();
+}
+inline void decode(const Value& in, std::string& value) {
+    value = in.asString();
+}
 inline void decode(const Value& in, Data& value) {
     auto bytes = decodeBase64(in.asString());
     if (!bytes) throw DecodingError("The value is not valid Base64.");
@@ -127,12 +159,15 @@ inline void decode(const Value& in, UUID& value) {
     if (!id) throw DecodingError("The value is not a UUID.");
     value = *id;
 }
-inline void decodePair(const Value& in, const std::function<void(std::size_t, const Value&)>& read) {
+inline void decodePair(const Value& in,
+                       const std::function<void(std::size_t, const Value&)>& read) {
     if (in.count() != 2) throw DecodingError("The value is not a pair.");
     in.forEachElement(read);
 }
 inline void decode(const Value& in, Point& value) {
-    decodePair(in, [&](std::size_t i, const Value& part) { (i == 0 ? value.x : value.y) = part.asDouble(); });
+    decodePair(in, [&](std::size_t i, const Value& part) {
+        (i == 0 ? value.x : value.y) = part.asDouble();
+    });
 }
 inline void decode(const Value& in, Rect& value) {
     Point parts[2];
@@ -141,24 +176,37 @@ inline void decode(const Value& in, Rect& value) {
 }
 
 // Declared first, so that lists of records of lists find one another.
-template <TextEnum T> void encode(Writer&, T);
-template <TextEnum T> void decode(const Value&, T&);
-template <Record T> void encode(Writer&, const T&);
-template <Record T> void decode(const Value&, T&);
-template <class T> void encode(Writer&, const std::vector<T>&);
-template <class T> void decode(const Value&, std::vector<T>&);
-template <class T> void encode(Writer&, const SharedList<T>&);
-template <class T> void decode(const Value&, SharedList<T>&);
-template <class T> void encode(Writer&, const std::map<std::string, T>&);
-template <class T> void decode(const Value&, std::map<std::string, T>&);
+template <TextEnum T>
+void encode(Writer&, T);
+template <TextEnum T>
+void decode(const Value&, T&);
+template <Record T>
+void encode(Writer&, const T&);
+template <Record T>
+void decode(const Value&, T&);
+template <class T>
+void encode(Writer&, const std::vector<T>&);
+template <class T>
+void decode(const Value&, std::vector<T>&);
+template <class T>
+void encode(Writer&, const SharedList<T>&);
+template <class T>
+void decode(const Value&, SharedList<T>&);
+template <class T>
+void encode(Writer&, const std::map<std::string, T>&);
+template <class T>
+void decode(const Value&, std::map<std::string, T>&);
 
 template <TextEnum T>
-void encode(Writer& out, T value) { out.string(rawValue(value)); }
+void encode(Writer& out, T value) {
+    out.string(rawValue(value));
+}
 
 template <TextEnum T>
 void decode(const Value& in, T& value) {
     const auto known = fromRawValue<T>(in.asString());
-    if (!known) throw DecodingError("The value \"" + std::string(in.asString()) + "\" is not known.");
+    if (!known)
+        throw DecodingError("The value \"" + std::string(in.asString()) + "\" is not known.");
     value = *known;
 }
 
@@ -215,7 +263,8 @@ void decodeFields(const Value& in, T& record) {
             if (field.mayBeAbsent) {
                 const auto member = in.find(field.key);
                 if (!member) return void(record.*field.member = T{}.*field.member);
-                if (member->isNull()) throw DecodingError("The value is null.", std::string(field.key));
+                if (member->isNull())
+                    throw DecodingError("The value is null.", std::string(field.key));
             }
             decodeMember(in, field.key, record.*field.member);
         }
@@ -224,7 +273,9 @@ void decodeFields(const Value& in, T& record) {
 }
 
 template <Record T>
-void decode(const Value& in, T& record) { decodeFields(in, record); }
+void decode(const Value& in, T& record) {
+    decodeFields(in, record);
+}
 
 template <class T>
 void encode(Writer& out, const std::vector<T>& list) {
@@ -240,12 +291,15 @@ void decode(const Value& in, std::vector<T>& list) {
     list.clear();
     list.reserve(std::min(in.count(), maximumAdvance));
     in.forEachElement([&](std::size_t index, const Value& element) {
-        decodeWithin([&] { return "[" + std::to_string(index) + "]"; }, [&] { decode(element, list.emplace_back()); });
+        decodeWithin([&] { return "[" + std::to_string(index) + "]"; },
+                     [&] { decode(element, list.emplace_back()); });
     });
 }
 
 template <class T>
-void encode(Writer& out, const SharedList<T>& list) { encode(out, list.vector()); }
+void encode(Writer& out, const SharedList<T>& list) {
+    encode(out, list.vector());
+}
 
 template <class T>
 void decode(const Value& in, SharedList<T>& list) {
@@ -265,7 +319,8 @@ template <class T>
 void decode(const Value& in, std::map<std::string, T>& map) {
     map.clear();
     in.forEachMember([&](std::string_view key, const Value& member) {
-        decodeWithin([&] { return key; }, [&] { decode(member, map.try_emplace(std::string(key)).first->second); });
+        decodeWithin([&] { return key; },
+                     [&] { decode(member, map.try_emplace(std::string(key)).first->second); });
     });
 }
 
@@ -287,7 +342,8 @@ T read(std::span<const std::uint8_t> text, Context context = {}) {
 
 template <class T>
 T read(std::string_view text, Context context = {}) {
-    return read<T>(std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()), std::move(context));
+    return read<T>(std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()),
+                   std::move(context));
 }
 
 }  // namespace zerafin::json

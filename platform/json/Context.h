@@ -7,8 +7,8 @@
 
 namespace zerafin::json {
 
-// What a format hands down to the coders of the values inside it: one entry per type, so a type made
-// for the purpose names each fact (a table of shared profiles, a permission).
+// What a format hands down to the coders of the values inside it: one entry per type, so a type
+// made for the purpose names each fact (a table of shared profiles, a permission).
 class Context {
   public:
     template <class T>

@@ -10,8 +10,11 @@ namespace zerafin {
 namespace {
 
 enum class Side { left, right };
-constexpr std::pair<Side, std::string_view> sideTexts[] = {{Side::left, "Left"}, {Side::right, "Right"}};
-constexpr const auto& enumTexts(Side) { return sideTexts; }
+constexpr std::pair<Side, std::string_view> sideTexts[] = {{Side::left, "Left"},
+                                                           {Side::right, "Right"}};
+constexpr const auto& enumTexts(Side) {
+    return sideTexts;
+}
 
 struct Leaf {
     double size = 1;
@@ -26,7 +29,9 @@ struct Leaf {
 struct Twig {
     std::optional<double> bend;
 
-    static constexpr auto fields() { return std::tuple{json::fieldWithDefault("bend", &Twig::bend)}; }
+    static constexpr auto fields() {
+        return std::tuple{json::fieldWithDefault("bend", &Twig::bend)};
+    }
     bool operator==(const Twig&) const = default;
 };
 
@@ -55,7 +60,8 @@ struct Branch {
 }  // namespace
 
 TEST(JSON, recordsComeBackAsTheyWere) {
-    const Branch branch{"a/\"b\"\n\x01é", Side::right, {0.1, -2, 1e300, 5e-324}, {{2, 7}, {-0.0, {}}}, true};
+    const Branch branch{
+        "a/\"b\"\n\x01é", Side::right, {0.1, -2, 1e300, 5e-324}, {{2, 7}, {-0.0, {}}}, true};
     EXPECT_EQ(json::read<Branch>(json::write(branch)), branch);
     EXPECT_EQ(json::read<Branch>(json::write(branch, json::Layout::pretty)), branch);
     EXPECT_TRUE(std::signbit(json::read<double>(json::write(-0.0))));
@@ -66,11 +72,15 @@ TEST(JSON, prettyTextIsSortedAtEveryLevel) {
     const Branch branch{"b", Side::left, {}, {{1, 2}}};
     EXPECT_EQ(json::write(branch, json::Layout::compactSorted),
               R"({"box":[[0,0],[0,0]],"leaves":[{"count":2,"size":1}],"name":"b","side":"Left"})");
-    EXPECT_EQ(json::write(Leaf{1.5, 2}, json::Layout::pretty), "{\n  \"count\" : 2,\n  \"size\" : 1.5\n}");
+    EXPECT_EQ(json::write(Leaf{1.5, 2}, json::Layout::pretty),
+              "{\n  \"count\" : 2,\n  \"size\" : 1.5\n}");
 }
 
 TEST(JSON, failuresNameTheirPlace) {
-    const struct { const char* text; const char* message; } cases[] = {
+    const struct {
+        const char* text;
+        const char* message;
+    } cases[] = {
         {R"({"name":"","side":"Left","box":[[0,0],[0,0]],"leaves":[{"size":1},{"size":true}]})",
          "At leaves[1].size: The value is not a number."},
         {R"({"side":"Left"})", "The member \"name\" is missing."},
@@ -89,7 +99,8 @@ TEST(JSON, failuresNameTheirPlace) {
         }
     }
     EXPECT_THROW(json::write(std::numeric_limits<double>::infinity()), json::EncodingError);
-    EXPECT_THROW(json::read<double>(std::string(600, '[') + std::string(600, ']')), json::DecodingError);
+    EXPECT_THROW(json::read<double>(std::string(600, '[') + std::string(600, ']')),
+                 json::DecodingError);
 }
 
 TEST(JSON, listsTakeMemoryForWhatTheyHoldNotForWhatTheyClaim) {
@@ -99,7 +110,8 @@ TEST(JSON, listsTakeMemoryForWhatTheyHoldNotForWhatTheyClaim) {
 }
 
 TEST(JSON, nullIsAbsentForAnOptionalAndWrongForTheRest) {
-    EXPECT_EQ(json::read<Leaf>(std::string_view(R"({"size":1.0,"count":null,"other":[]})")), Leaf{});
+    EXPECT_EQ(json::read<Leaf>(std::string_view(R"({"size":1.0,"count":null,"other":[]})")),
+              Leaf{});
     EXPECT_THROW(json::read<Leaf>(std::string_view(R"({"size":null})")), json::DecodingError);
     EXPECT_EQ(json::read<Twig>(std::string_view("{}")), Twig{});
     EXPECT_THROW(json::read<Twig>(std::string_view(R"({"bend":null})")), json::DecodingError);

@@ -31,7 +31,8 @@ element unwrap(const Element& stored) {
 template <class T>
 T require(simdjson::simdjson_result<T> result, const char* kind) {
     T value;
-    if (std::move(result).get(value)) throw DecodingError(std::string("The value is not ") + kind + ".");
+    if (std::move(result).get(value))
+        throw DecodingError(std::string("The value is not ") + kind + ".");
     return value;
 }
 
@@ -45,7 +46,8 @@ struct Document::Parser {
 Document::Document(std::span<const std::uint8_t> text, std::size_t maximumDepth)
     : parser(std::make_unique<Parser>()) {
     // The parser copies the text, and must not be given a null pointer even for nothing.
-    auto error = text.empty() ? simdjson::EMPTY : parser->parser.allocate(text.size(), maximumDepth);
+    auto error =
+        text.empty() ? simdjson::EMPTY : parser->parser.allocate(text.size(), maximumDepth);
     if (!error) error = parser->parser.parse(text.data(), text.size()).get(parser->root);
     if (error == simdjson::DEPTH_ERROR) throw DecodingError("The text is nested too deeply.");
     if (error) throw DecodingError("The text is not valid JSON.");
@@ -53,17 +55,35 @@ Document::Document(std::span<const std::uint8_t> text, std::size_t maximumDepth)
 
 Document::~Document() = default;
 
-Value Document::root() const { return {std::bit_cast<Value::Element>(parser->root), &context}; }
+Value Document::root() const {
+    return {std::bit_cast<Value::Element>(parser->root), &context};
+}
 
-bool Value::isNull() const { return unwrap(element).is_null(); }
-bool Value::isObject() const { return unwrap(element).is_object(); }
-bool Value::isArray() const { return unwrap(element).is_array(); }
-bool Value::isNumber() const { return unwrap(element).is_number(); }
-bool Value::isString() const { return unwrap(element).is_string(); }
+bool Value::isNull() const {
+    return unwrap(element).is_null();
+}
+bool Value::isObject() const {
+    return unwrap(element).is_object();
+}
+bool Value::isArray() const {
+    return unwrap(element).is_array();
+}
+bool Value::isNumber() const {
+    return unwrap(element).is_number();
+}
+bool Value::isString() const {
+    return unwrap(element).is_string();
+}
 
-bool Value::asBool() const { return require(unwrap(element).get_bool(), "a Boolean"); }
-double Value::asDouble() const { return require(unwrap(element).get_double(), "a number"); }
-std::string_view Value::asString() const { return require(unwrap(element).get_string(), "a text"); }
+bool Value::asBool() const {
+    return require(unwrap(element).get_bool(), "a Boolean");
+}
+double Value::asDouble() const {
+    return require(unwrap(element).get_double(), "a number");
+}
+std::string_view Value::asString() const {
+    return require(unwrap(element).get_string(), "a text");
+}
 
 std::int64_t Value::asInteger() const {
     const auto source = unwrap(element);
@@ -74,7 +94,9 @@ std::int64_t Value::asInteger() const {
     return require(source.get_int64(), "a whole number in range");
 }
 
-std::uint64_t Value::asUnsigned() const { return require(unwrap(element).get_uint64(), "a whole number in range"); }
+std::uint64_t Value::asUnsigned() const {
+    return require(unwrap(element).get_uint64(), "a whole number in range");
+}
 
 std::optional<Value> Value::find(std::string_view key) const {
     const auto object = require(unwrap(element).get_object(), "an object");
@@ -93,7 +115,9 @@ void Value::forEachMember(const std::function<void(std::string_view, const Value
         visit(key, Value(std::bit_cast<Element>(value), coderContext));
 }
 
-std::size_t Value::count() const { return require(unwrap(element).get_array(), "an array").size(); }
+std::size_t Value::count() const {
+    return require(unwrap(element).get_array(), "an array").size();
+}
 
 void Value::forEachElement(const std::function<void(std::size_t, const Value&)>& visit) const {
     std::size_t index = 0;

@@ -27,8 +27,8 @@ class DecodingError : public std::runtime_error {
     std::string problem, place;
 };
 
-// One value inside a Document, which must outlive it. Types are strict: a Boolean is no number, and a
-// number with a fraction is no integer. The readers without "as" answer; those with it throw.
+// One value inside a Document, which must outlive it. Types are strict: a Boolean is no number, and
+// a number with a fraction is no integer. The readers without "as" answer; those with it throw.
 class Value {
   public:
     bool isNull() const;
@@ -55,7 +55,9 @@ class Value {
 
   private:
     friend class Document;
-    struct Element { std::uint64_t words[2]; };  // the parser's own reference
+    struct Element {
+        std::uint64_t words[2];
+    };  // the parser's own reference
 
     Value(Element element, const Context* context) : element(element), coderContext(context) {}
 
@@ -68,7 +70,8 @@ class Document {
   public:
     static constexpr std::size_t defaultMaximumDepth = 512;
 
-    explicit Document(std::span<const std::uint8_t> text, std::size_t maximumDepth = defaultMaximumDepth);
+    explicit Document(std::span<const std::uint8_t> text,
+                      std::size_t maximumDepth = defaultMaximumDepth);
     ~Document();
     Document(const Document&) = delete;
 

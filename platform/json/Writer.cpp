@@ -40,14 +40,17 @@ void Writer::key(std::string_view name) {
 // Members are written as they come, since most records come sorted; only the others are moved.
 void Writer::sortMembers(const Level& level) {
     const auto first = members.begin() + static_cast<std::ptrdiff_t>(level.firstMember);
-    const auto name = [this](const Member& m) { return std::string_view(text).substr(m.keyStart, m.keyLength); };
+    const auto name = [this](const Member& m) {
+        return std::string_view(text).substr(m.keyStart, m.keyLength);
+    };
     const auto byName = [&](const Member& a, const Member& b) { return name(a) < name(b); };
     if (std::is_sorted(first, members.end(), byName)) return;
 
     std::vector<std::pair<Member, std::size_t>> order;  // with each member's end
     for (auto m = first; m != members.end(); ++m)
         order.emplace_back(*m, m + 1 == members.end() ? text.size() : (m + 1)->start - 1);
-    std::stable_sort(order.begin(), order.end(), [&](auto& a, auto& b) { return byName(a.first, b.first); });
+    std::stable_sort(order.begin(), order.end(),
+                     [&](auto& a, auto& b) { return byName(a.first, b.first); });
 
     scratch.clear();
     for (const auto& [member, end] : order) {
@@ -102,8 +105,10 @@ void Writer::unsignedInteger(std::uint64_t value) {
 }
 
 void Writer::number(double value) {
-    if (!std::isfinite(value)) throw EncodingError("A number that is not finite cannot be written.");
-    if (value == std::trunc(value) && std::abs(value) < 1e15 && !(value == 0 && std::signbit(value)))
+    if (!std::isfinite(value))
+        throw EncodingError("A number that is not finite cannot be written.");
+    if (value == std::trunc(value) && std::abs(value) < 1e15 &&
+        !(value == 0 && std::signbit(value)))
         return integer(static_cast<std::int64_t>(value));
     beginValue();
     text += numberText(value);  // "-0.0": without its fraction the sign would be lost on reading
@@ -123,11 +128,21 @@ void Writer::appendString(std::string_view value) {
         text.append(value, plain, i - plain);
         plain = i + 1;
         switch (c) {
-            case '"': text += "\\\""; break;
-            case '\\': text += "\\\\"; break;
-            case '\n': text += "\\n"; break;
-            case '\r': text += "\\r"; break;
-            case '\t': text += "\\t"; break;
+            case '"':
+                text += "\\\"";
+                break;
+            case '\\':
+                text += "\\\\";
+                break;
+            case '\n':
+                text += "\\n";
+                break;
+            case '\r':
+                text += "\\r";
+                break;
+            case '\t':
+                text += "\\t";
+                break;
             default:
                 text += "\\u00";
                 text += "0123456789abcdef"[c >> 4];
@@ -138,6 +153,8 @@ void Writer::appendString(std::string_view value) {
     text += '"';
 }
 
-std::string Writer::take() { return std::move(text); }
+std::string Writer::take() {
+    return std::move(text);
+}
 
 }  // namespace zerafin::json

@@ -16,9 +16,9 @@ class EncodingError : public std::runtime_error {
 };
 
 enum class Layout {
-    compact,        // members in the order written, for programs
+    compact,  // members in the order written, for programs
     compactSorted,
-    pretty,         // one member a line, sorted by key, for people and for keeping
+    pretty,  // one member a line, sorted by key, for people and for keeping
 };
 
 // Writes one value. "/" stays as it is; doubles are the shortest text that reads back exactly.
@@ -44,8 +44,13 @@ class Writer {
     std::string take();
 
   private:
-    struct Member { std::size_t start, keyStart, keyLength; };  // offsets into the text
-    struct Level { bool isObject; std::size_t start, firstMember, count; };
+    struct Member {
+        std::size_t start, keyStart, keyLength;
+    };  // offsets into the text
+    struct Level {
+        bool isObject;
+        std::size_t start, firstMember, count;
+    };
 
     void beginValue();
     void breakLine(std::size_t depth);
