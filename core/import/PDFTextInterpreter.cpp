@@ -127,7 +127,7 @@ std::vector<PDFTextInterpreter::Chunk> PDFTextInterpreter::popChunks(std::string
     if (name != "TJ") {
         auto bytes = scanner.popString();
         require(bytes.has_value(), "Missing PDF text glyph string.");
-        chunks.push_back(checkedBytes(std::move(*bytes)));
+        chunks.emplace_back(checkedBytes(std::move(*bytes)));
         if (name == "\"") {
             const auto n = popOperands(2, scanner);
             style.wordSpacing = n[0];
@@ -141,13 +141,13 @@ std::vector<PDFTextInterpreter::Chunk> PDFTextInterpreter::popChunks(std::string
             "Invalid/excessive PDF text-positioning array.");
     for (std::size_t i = 0; i < array.size(); ++i) {
         if (auto bytes = array[i].string()) {
-            chunks.push_back(checkedBytes(std::move(*bytes)));
+            chunks.emplace_back(checkedBytes(std::move(*bytes)));
             continue;
         }
         const auto adjustment = array[i].number();
         require(adjustment && std::abs(*adjustment) <= maximumOperand,
                 "Unsupported PDF text-positioning array item.");
-        chunks.push_back(*adjustment);
+        chunks.emplace_back(*adjustment);
     }
     return chunks;
 }
