@@ -156,6 +156,8 @@ TEST(InspectCommand, leavesNothingBehindWhenInterrupted) {
                       folder.write("in/x", "").replace_filename(std::to_string(i) + ".pdf"));
     // Orphans become our children, where they can be counted.
     ::prctl(PR_SET_CHILD_SUBREAPER, 1);
+    // An instrumented program looks for leaks in a child of its own, which outlives it when killed.
+    ::setenv("ASAN_OPTIONS", "detect_leaks=0", 1);
     for (int i = 0; i < 60; ++i) {
         SCOPED_TRACE(i);
         Process tool(ZERAFIN_INSPECT, {(folder.path() / "in").native()});
@@ -165,6 +167,7 @@ TEST(InspectCommand, leavesNothingBehindWhenInterrupted) {
         EXPECT_FALSE(folder.hasLeftovers());
         EXPECT_EQ(::waitpid(-1, nullptr, WNOHANG), -1);
     }
+    ::unsetenv("ASAN_OPTIONS");
     ::prctl(PR_SET_CHILD_SUBREAPER, 0);
 }
 

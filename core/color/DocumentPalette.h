@@ -61,9 +61,7 @@ struct DocumentPalette {
 
     // With the same swatch ids. Without a name, the copy is called after this palette.
     DocumentPalette editableCopy(std::optional<std::string> name = std::nullopt) const;
-    // Marked as the built-in palette if it has its content, and unchanged otherwise. The last
-    // digits of its numbers stay too: where only palette colours are allowed, paints must equal
-    // them.
+    // Marked as the built-in palette if it has its content, and unchanged otherwise.
     DocumentPalette restoringBundledID() const;
 
     static constexpr auto fields() {
