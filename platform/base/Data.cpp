@@ -9,7 +9,8 @@ Data::Data(std::vector<std::uint8_t> bytes)
 
 Data::Data(std::span<const std::uint8_t> bytes) : Data(std::vector(bytes.begin(), bytes.end())) {}
 
-Data::Data(std::string_view bytes) : Data(std::vector<std::uint8_t>(bytes.begin(), bytes.end())) {}
+Data::Data(std::string_view bytes)
+    : Data(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size())) {}
 
 std::size_t Data::hash() const {
     if (!storage) return 0;
