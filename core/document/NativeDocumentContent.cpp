@@ -27,11 +27,6 @@ bool isArtboardExtent(double value) {
     return value > 0 && value <= maximumCoordinate;
 }
 
-bool hasValidSwatchLinks(const ObjectAppearance& appearance, const DocumentPalette& palette) {
-    return appearance.fill.hasValidSwatchLink(palette.swatches) &&
-           appearance.stroke.hasValidSwatchLink(palette.swatches);
-}
-
 std::size_t textLength(const DrawingObjects& objects) {
     std::size_t length = 0;
     for (const auto& object : objects)
@@ -87,7 +82,7 @@ void NativeDocumentContent::validate() const {
     requireSize(textLength(objects) <= maximumTextLength);
     std::size_t vertexCount = 0;
     for (const auto& object : objects) {
-        require(hasValidSwatchLinks(object.appearance, palette));
+        require(object.appearance.hasValidSwatchLinks(palette));
         used.add(object.id);
         const auto layer = artboardOfLayer.find(object.layerID);
         require(layer != artboardOfLayer.end() && layer->second == object.artboardID);

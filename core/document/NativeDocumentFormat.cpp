@@ -65,15 +65,6 @@ ArtboardPreviews validatedArtboardPreviews(const std::map<std::string, ArtboardP
     return previews;
 }
 
-bool hasValidSwatchLinks(const DrawingToolSettings& settings, const DocumentPalette& palette) {
-    return std::ranges::all_of(std::array{&settings.rectangle, &settings.ellipse, &settings.line,
-                                          &settings.pen, &settings.text},
-                               [&](const ObjectAppearance* appearance) {
-                                   return appearance->fill.hasValidSwatchLink(palette.swatches) &&
-                                          appearance->stroke.hasValidSwatchLink(palette.swatches);
-                               });
-}
-
 // A broken object counts before a document's size does.
 void validate(const NativeDocumentContent& content) {
     try {
@@ -167,7 +158,7 @@ NativeDocumentFile decodeFile(std::span<const std::uint8_t> text) {
                                 .sessionWindow = stored.sessionWindow,
                                 .sessionToolSettings = stored.sessionToolSettings};
         require(!file.sessionToolSettings ||
-                hasValidSwatchLinks(*file.sessionToolSettings, file.content.palette));
+                file.sessionToolSettings->hasValidSwatchLinks(file.content.palette));
         if (stored.sessionArtboardPreviews)
             file.sessionArtboardPreviews =
                 validatedArtboardPreviews(*stored.sessionArtboardPreviews, file.content);
@@ -187,7 +178,7 @@ Data encode(const NativeDocumentContent& content,
             const std::optional<DrawingToolSettings>& toolSettings) {
     content.validate();
     require(!toolSettings ||
-            (toolSettings->isValid() && hasValidSwatchLinks(*toolSettings, content.palette)));
+            (toolSettings->isValid() && toolSettings->hasValidSwatchLinks(content.palette)));
     require(!window || window->isValid());
     std::map<std::string, ArtboardPreview> storedPreviews;
     for (const auto& [id, preview] : previews) storedPreviews.emplace(id.string(), preview);

@@ -75,9 +75,12 @@ std::vector<SourceColor> DrawingToolSettings::colors() const {
 
 bool DrawingToolSettings::hasValidSwatchLinks(EditorTool tool,
                                               const DocumentPalette& palette) const {
-    const auto& used = (*this)[tool];
-    return used.fill.hasValidSwatchLink(palette.swatches) &&
-           used.stroke.hasValidSwatchLink(palette.swatches);
+    return (*this)[tool].hasValidSwatchLinks(palette);
+}
+
+bool DrawingToolSettings::hasValidSwatchLinks(const DocumentPalette& palette) const {
+    return std::ranges::all_of(
+        appearances, [&](const auto tool) { return (this->*tool).hasValidSwatchLinks(palette); });
 }
 
 DrawingToolSettings DrawingToolSettings::resolvingSwatches(const DocumentPalette& palette) const {

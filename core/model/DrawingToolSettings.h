@@ -31,6 +31,7 @@ struct DrawingToolSettings {
     std::vector<SourceColor> colors() const;
 
     bool hasValidSwatchLinks(EditorTool, const DocumentPalette&) const;
+    bool hasValidSwatchLinks(const DocumentPalette&) const;  // of all tools
     DrawingToolSettings resolvingSwatches(const DocumentPalette&) const;
     DrawingToolSettings withoutSwatchLinks() const;
 

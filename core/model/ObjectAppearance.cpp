@@ -39,6 +39,10 @@ bool ObjectAppearance::isValid() const {
            opacity <= 1;
 }
 
+bool ObjectAppearance::hasValidSwatchLinks(const DocumentPalette& palette) const {
+    return fill.hasValidSwatchLink(palette.swatches) && stroke.hasValidSwatchLink(palette.swatches);
+}
+
 std::optional<ObjectAppearance> ObjectAppearance::mappingGradients(const Rect& from,
                                                                    const Rect& to) const {
     ObjectAppearance result = *this;

@@ -76,6 +76,7 @@ struct ObjectAppearance {
     }
     void setBlendMode(ArtworkBlendMode);
     bool isValid() const;
+    bool hasValidSwatchLinks(const DocumentPalette&) const;  // of both paints
 
     // Keeps the colours of gradients in place when the object's bounds change. Nothing when one of
     // them can't be kept.
