@@ -1,7 +1,7 @@
 #include "core/color/ColorProfileTable.h"
 
+#include "core/base/NativeDocumentError.h"
 #include "core/color/ICCProfile.h"
-#include "core/document/NativeDocumentError.h"
 #include "platform/base/Digest.h"
 #include "platform/json/Coding.h"
 

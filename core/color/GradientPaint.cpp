@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 
 namespace zerafin {
 

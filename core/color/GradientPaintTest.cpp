@@ -5,7 +5,7 @@
 #include <functional>
 #include <limits>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 
 namespace zerafin {
 

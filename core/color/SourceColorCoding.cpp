@@ -1,6 +1,6 @@
+#include "core/base/NativeDocumentError.h"
 #include "core/color/ColorProfileTable.h"
 #include "core/color/SourceColor.h"
-#include "core/document/NativeDocumentError.h"
 #include "platform/json/Coding.h"
 
 namespace zerafin {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "core/base/NativeDocumentError.h"
 #include "core/color/ColorProfileTable.h"
-#include "core/document/NativeDocumentError.h"
 #include "platform/json/Coding.h"
 
 namespace zerafin {

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "inspection/CorpusReport.h"
+#include "core/corpus/CorpusReport.h"
 #include "inspection/InspectionLimits.h"
 #include "platform/files/Task.h"
 

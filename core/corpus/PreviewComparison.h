@@ -4,8 +4,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "core/corpus/CorpusReport.h"
 #include "core/model/DrawingObject.h"
-#include "inspection/CorpusReport.h"
 #include "platform/base/Data.h"
 #include "platform/pdf/PDFDocument.h"
 

@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
 #include "core/model/CircularRepeat.h"
 #include "core/model/ConcentricCorners.h"

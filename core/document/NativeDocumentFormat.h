@@ -6,8 +6,8 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/NativeDocumentError.h"
 #include "core/document/NativeDocumentContent.h"
-#include "core/document/NativeDocumentError.h"
 #include "platform/base/Data.h"
 
 // The documents of the drawing application: JSON, with everything in them that they show. Documents

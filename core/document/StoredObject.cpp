@@ -1,6 +1,6 @@
 #include "core/document/StoredObject.h"
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 
 namespace zerafin {
 

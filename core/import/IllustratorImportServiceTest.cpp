@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 #include "platform/files/TestFolder.h"
 
 namespace zerafin {

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
 #include "core/model/DrawingObject.h"
 

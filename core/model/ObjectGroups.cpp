@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
 
 namespace zerafin {

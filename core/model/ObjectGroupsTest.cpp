@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 #include "core/model/TestObjects.h"
 
 namespace zerafin {

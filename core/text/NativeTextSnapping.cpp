@@ -1,4 +1,4 @@
-#include "core/snapping/GlyphSnapGeometry.h"
+#include "core/text/GlyphSnapGeometry.h"
 #include "core/text/NativeText.h"
 #include "core/text/TextLayout.h"
 

@@ -5,7 +5,7 @@
 #include <limits>
 #include <thread>
 
-#include "core/snapping/GlyphSnapGeometry.h"
+#include "core/text/GlyphSnapGeometry.h"
 #include "core/text/SVGTextCluster.h"
 #include "core/text/TextChanges.h"
 #include "core/text/TextLayout.h"

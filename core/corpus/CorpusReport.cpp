@@ -1,4 +1,4 @@
-#include "inspection/CorpusReport.h"
+#include "core/corpus/CorpusReport.h"
 
 #include <algorithm>
 #include <map>

@@ -6,10 +6,10 @@
 #include <cerrno>
 #include <system_error>
 
-#include "inspect/BatchCommand.h"
 #include "inspection/InspectionService.h"
 #include "inspection/PDFInspector.h"
 #include "native/ProcessLimits.h"
+#include "tool/BatchCommand.h"
 
 namespace zerafin {
 

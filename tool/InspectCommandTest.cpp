@@ -7,8 +7,8 @@
 
 #include <thread>
 
+#include "core/corpus/CorpusReport.h"
 #include "inspection/BatchReport.h"
-#include "inspection/CorpusReport.h"
 #include "inspection/InspectionLimits.h"
 #include "platform/files/Process.h"
 #include "platform/files/TestFolder.h"

@@ -1,4 +1,4 @@
-#include "inspection/CorpusReport.h"
+#include "core/corpus/CorpusReport.h"
 #include "inspection/ReportText.h"
 #include "platform/base/NumberText.h"
 

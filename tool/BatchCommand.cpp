@@ -1,4 +1,4 @@
-#include "inspect/BatchCommand.h"
+#include "tool/BatchCommand.h"
 
 #include <signal.h>
 

@@ -5,8 +5,8 @@
 
 #include "core/corpus/IllustratorCorpus.h"
 #include "core/import/IllustratorImporter.h"
-#include "inspect/BatchCommand.h"
 #include "native/ProcessLimits.h"
+#include "tool/BatchCommand.h"
 
 namespace zerafin {
 

@@ -1,4 +1,4 @@
-#include "core/document/NativeDocumentError.h"
+#include "core/base/NativeDocumentError.h"
 
 #include <gtest/gtest.h>
 
