@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/export/glb/GLBExportError.h"
+#include "core/model/ArtboardArtwork.h"
+#include "platform/base/Data.h"
+#include "platform/files/Task.h"
+
+namespace zerafin {
+
+struct GLBExportOptions {
+    double precision;  // in points, from 0.01 to 0.25
+
+    bool operator==(const GLBExportOptions&) const = default;
+};
+
+struct GLBExportResult {
+    Data data;                          // the whole file
+    std::vector<std::string> warnings;  // sorted, each once
+    std::size_t triangleCount = 0;
+    std::size_t meshCount = 0;  // one for each object that shows something
+};
+
+// An artboard as a flat relief in binary glTF 2.0: a mesh for every object, lying on the ground,
+// each a little higher than the one below it. A hundred points are a metre.
+namespace GLBExporter {
+
+constexpr std::size_t maximumBytes = 64 << 20;
+constexpr std::size_t maximumVertices = 100'000;
+constexpr std::size_t maximumTriangles = 200'000;
+
+// On any thread. Throws GLBExportError and Cancelled. What a material can't show is refused; only
+// reference images are left out.
+GLBExportResult export_(const ArtboardArtwork&, const GLBExportOptions&, const Task&);
+
+}  // namespace GLBExporter
+
+}  // namespace zerafin
