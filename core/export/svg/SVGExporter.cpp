@@ -1,0 +1,241 @@
+#include "core/export/svg/SVGExporter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/export/svg/SVGValues.h"
+#include "core/text/FontEmbedding.h"
+#include "core/text/SVGTextCluster.h"
+
+namespace zerafin {
+namespace {
+
+using SVGExporter::number;
+using TextPolicy = SVGExportOptions::TextPolicy;
+
+// The name as one word of a style sheet, whatever is in it.
+std::string cssIdentifier(std::string_view name) {
+    constexpr char digits[] = "0123456789abcdef";
+    std::string identifier;
+    for (const unsigned char c : name) {
+        const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c >= 0x80;
+        const bool isInner = (c >= '0' && c <= '9') || c == '-' || c == '_';
+        if (isLetter || (isInner && !identifier.empty()))
+            identifier += static_cast<char>(c);
+        else
+            identifier.append({'\\', digits[c >> 4], digits[c & 15], ' '});
+    }
+    return identifier;
+}
+
+// One export while it runs.
+class SVGWriting {
+  public:
+    SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options)
+        : artwork(artwork), options(options) {}
+
+    SVGExportResult run() {
+        checkArtwork();
+        addOpeningWarnings();
+        for (std::size_t i = 0; i < artwork.objects.size(); i++) write(artwork.objects[i], i + 1);
+        SVGExportResult result{Data(document()), {state.warnings.begin(), state.warnings.end()}};
+        if (result.data.size() > SVGExporter::maximumBytes)
+            throw SVGExportError(SVGExportError::tooLarge);
+        return result;
+    }
+
+  private:
+    void checkArtwork() const;
+    void addOpeningWarnings();
+    void write(const DrawingObject&, std::size_t number);
+    void writeFill(const DrawingObject&);
+    void writeStroke(const DrawingObject&);
+    void writeOutlines(const DrawingObject&, const NativeText&);
+    void writeClusters(const DrawingObject&, const NativeText&);
+    void writeCluster(const SVGTextCluster&, const std::string& paint);
+    void writePath(const Path&, const char* fillRule, const std::string& paint);
+    std::string document();
+
+    // Whether the paint shows, and so takes part in the bounds of the artwork.
+    bool counts(const DrawingObject& object, const Paint& paint) const {
+        return options.area == SVGExportOptions::Area::artwork && object.appearance.opacity > 0 &&
+               paint.maximumAlpha() > 0;
+    }
+    void include(const DrawingObject& object, const Path& path) {
+        const auto placed = path.transformed(object.transform.affine());
+        const Rect box = placed ? placed->boundingBox() : Rect::null();
+        if (!box.isEmpty()) bounds = bounds.united(box);
+    }
+    std::string paintAttributes(const DrawingObject& object, const Paint& paint,
+                                const AffineTransform& transform = {}) {
+        return SVGExporter::paintAttributes(paint, transform, object.geometry.bounds(), state);
+    }
+    void checkSize() const {
+        if (body.size() + state.definitions.size() + fonts.rules.size() > SVGExporter::maximumBytes)
+            throw SVGExportError(SVGExportError::tooLarge);
+    }
+
+    const ArtboardArtwork& artwork;
+    const SVGExportOptions& options;
+    SVGWriterState state;
+    FontEmbeddingState fonts;
+    std::string body;
+    Rect bounds = Rect::null();  // of what shows, on the artboard
+};
+
+void SVGWriting::checkArtwork() const {
+    constexpr double longestSide = 1e12;
+    const auto isSide = [](double side) { return side > 0 && side <= longestSide; };
+    if (!isSide(artwork.size.width) || !isSide(artwork.size.height) ||
+        !std::ranges::all_of(artwork.objects, &DrawingObject::isValid) ||
+        (options.background && !options.background->platformColor()))
+        throw SVGExportError(SVGExportError::invalidArtwork);
+}
+
+void SVGWriting::addOpeningWarnings() {
+    if (options.scale == SVGExportOptions::Scale::blender)
+        state.warnings.insert(
+            "Blender imports SVG primarily as geometry. Text should use Outline Text; gradients, "
+            "clipping, and other appearance may not transfer. Check holes and artwork at the "
+            "artboard edge after import.");
+    if (artwork.cmykBlendingProfile &&
+        std::ranges::any_of(artwork.objects, [](const DrawingObject& object) {
+            return object.appearance.blendMode() != ArtworkBlendMode::normal;
+        }))
+        state.warnings.insert(
+            "SVG renders live blend modes in RGB. The profiled CMYK composite can look different.");
+}
+
+void SVGWriting::write(const DrawingObject& object, std::size_t position) {
+    if (object.geometry.is<ReferenceImage>()) return;
+    if (object.geometry.is<PreservedPDF>()) throw SVGExportError(SVGExportError::preservedPDF);
+
+    const ObjectAppearance& appearance = object.appearance;
+    body += "<g id=\"object-" + std::to_string(position) + "\" opacity=\"" +
+            number(appearance.opacity) + "\"";
+    if (appearance.blendMode() != ArtworkBlendMode::normal)
+        body.append(" style=\"mix-blend-mode:").append(rawValue(appearance.blendMode())) += '"';
+    body += " transform=\"" + SVGExporter::matrixText(object.transform.affine()) + "\">\n";
+
+    const auto* text = object.geometry.as<NativeText>();
+    if (text && !text->missingFonts().empty())
+        state.warnings.insert("Missing fonts were resolved using this Mac's fallback fonts.");
+    if (!object.geometry.is<LineGeometry>() && !appearance.fill.isNone()) writeFill(object);
+    if (!appearance.stroke.isNone()) writeStroke(object);
+    body += "</g>\n";
+    checkSize();
+}
+
+void SVGWriting::writePath(const Path& path, const char* fillRule, const std::string& paint) {
+    body.append("<path d=\"").append(SVGExporter::pathData(path));
+    body.append("\" fill-rule=\"").append(fillRule).append("\" ").append(paint).append("/>\n");
+}
+
+void SVGWriting::writeFill(const DrawingObject& object) {
+    if (const auto* text = object.geometry.as<NativeText>())
+        return options.text == TextPolicy::outlines ? writeOutlines(object, *text)
+                                                    : writeClusters(object, *text);
+    const Path path = object.geometry.fillPath();
+    writePath(path, "evenodd", paintAttributes(object, object.appearance.fill));
+    if (counts(object, object.appearance.fill)) include(object, path);
+}
+
+void SVGWriting::writeStroke(const DrawingObject& object) {
+    state.warnings.insert(
+        "Strokes and editable lines are exported as filled vector contours to preserve alignment, "
+        "dashes and pixel geometry.");
+    const Path path = object.localStrokePath();
+    writePath(path, "evenodd", paintAttributes(object, object.appearance.stroke));
+    if (counts(object, object.appearance.stroke)) include(object, path);
+}
+
+void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& text) {
+    const Paint& fill = object.appearance.fill;
+    const std::string paint = paintAttributes(object, fill);
+    if (text.hasGlyphsWithoutOutlines()) throw SVGExportError(SVGExportError::unsupportedText);
+    // As one shape, a gradient runs through all letters.
+    const std::vector<Path> paths =
+        fill.gradient() ? std::vector{text.normalizedOutlinePath()} : text.glyphPaths(false);
+    for (const Path& path : paths) {
+        writePath(path, "nonzero", paint);
+        if (counts(object, fill)) include(object, path);
+        checkSize();
+    }
+}
+
+void SVGWriting::writeClusters(const DrawingObject& object, const NativeText& text) {
+    const Paint& fill = object.appearance.fill;
+    state.warnings.insert(
+        options.text == TextPolicy::live
+            ? "Live text uses positioned shaped clusters; fonts are not embedded. Other SVG "
+              "viewers may reshape text, substitute fonts or render color glyphs differently. Use "
+              "Outlines for fixed vector typography."
+            : "Fonts are embedded. Some SVG viewers may reshape text or ignore embedded fonts. Use "
+              "Outline Text for fixed vector typography.");
+    if (counts(object, fill))
+        for (const Path& path : text.glyphPaths(true)) include(object, path);
+
+    const Size layout = text.layoutSize();
+    const Rect& frame = text.bounds;
+    const double scaleX = frame.extentX() / layout.width, scaleY = frame.extentY() / layout.height;
+    body += "<g transform=\"translate(" + number(frame.minX()) + " " + number(frame.minY()) +
+            ") scale(" + number(scaleX) + " " + number(scaleY) + ")\">\n";
+    const AffineTransform place{scaleX, 0, 0, scaleY, frame.minX(), frame.minY()};
+    const std::string paint = paintAttributes(object, fill, place.inverted());
+    for (const SVGTextCluster& cluster : text.svgTextClusters()) writeCluster(cluster, paint);
+    body += "</g>\n";
+}
+
+void SVGWriting::writeCluster(const SVGTextCluster& cluster, const std::string& paint) {
+    if (SVGExporter::containsNonXMLCharacter(cluster.text) ||
+        SVGExporter::containsNonXMLCharacter(cluster.font))
+        throw SVGExportError(SVGExportError::unsupportedText);
+    std::string family, fontStyle;
+    if (options.text == TextPolicy::embedded) {
+        family = embeddedFontFamily(cluster.resolvedFont, fonts);
+        fontStyle = fontVariationCSS(cluster.resolvedFont);
+    } else {
+        family = cssIdentifier(cluster.font);
+    }
+    checkSize();
+    const double x = cluster.x + (cluster.rightToLeft ? cluster.width : 0);
+    body += "<text xml:space=\"preserve\" x=\"" + number(x) + "\" y=\"" + number(cluster.y) +
+            "\" font-family=\"" + SVGExporter::escapedXML(family) + "\" font-size=\"" +
+            number(cluster.size) + "\" direction=\"" + (cluster.rightToLeft ? "rtl" : "ltr") +
+            "\" style=\"unicode-bidi:isolate;font-kerning:none;" +
+            SVGExporter::escapedXML(fontStyle) + "\" " + paint + ">" +
+            SVGExporter::escapedXML(cluster.text) + "</text>\n";
+}
+
+std::string SVGWriting::document() {
+    const Rect area =
+        bounds.isNull() ? Rect{0, 0, artwork.size.width, artwork.size.height} : bounds;
+    const std::string x = number(area.x), y = number(area.y);
+    const std::string width = number(area.width), height = number(area.height);
+    const bool isBlender = options.scale == SVGExportOptions::Scale::blender;
+    const std::string place = area.x == 0 && area.y == 0 ? "" : "x=\"" + x + "\" y=\"" + y + "\" ";
+    const std::string frame =
+        "<rect " + place + "width=\"" + width + "\" height=\"" + height + "\"";
+
+    std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+    text += "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" +
+            (isBlender ? number(area.width * 10) + "mm" : width) + "\" height=\"" +
+            (isBlender ? number(area.height * 10) + "mm" : height) + "\" viewBox=\"" + x + " " + y +
+            " " + width + " " + height + "\" color-interpolation=\"sRGB\">\n";
+    text += "<defs><clipPath id=\"artboard-clip\">" + frame + "/></clipPath>" + state.definitions;
+    if (!fonts.rules.empty()) text += "<style>" + fonts.rules + "</style>";
+    text += "</defs>\n<g clip-path=\"url(#artboard-clip)\">\n";
+    if (options.background)
+        text += frame + " " + SVGExporter::paintAttributes(*options.background, {}, area, state) +
+                "/>\n";
+    return text + body + "</g>\n</svg>";
+}
+
+}  // namespace
+
+SVGExportResult SVGExporter::export_(const ArtboardArtwork& artwork,
+                                     const SVGExportOptions& options) {
+    return SVGWriting(artwork, options).run();
+}
+
+}  // namespace zerafin
