@@ -65,7 +65,7 @@ class Bitmap final : public BitmapContext {
     void drawLinearGradient(const ColorRamp&, Point start, Point end) override;
     void drawRadialGradient(const ColorRamp&, Point center, double radius) override;
     void draw(const Image&, const Rect&) override;
-    void draw(const PDFPage&) override;
+    void draw(const PDFPage&) override;  // in platform/pages/, which stands on this folder
 
     void beginLayer() override { beginGroup(); }
     void endLayer() override;

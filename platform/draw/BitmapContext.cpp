@@ -3,7 +3,6 @@
 
 #include "platform/draw/Bitmap.h"
 #include "platform/draw/Rectangles.h"
-#include "platform/pdf/PageRenderer.h"
 
 namespace zerafin {
 namespace {
@@ -234,10 +233,6 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
         const ImageSource source(image, map.inverted(), shape.box, state.interpolation, space);
         paint(shape, &source);
     });
-}
-
-void Bitmap::draw(const PDFPage& page) {
-    renderPage(page, *this);
 }
 
 void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {

@@ -1,11 +1,11 @@
-#include "platform/pdf/PageOutput.h"
+#include "platform/pages/PageOutput.h"
 
 #include <Function.h>
 
 #include <cmath>
 
+#include "platform/pages/PagePictures.h"
 #include "platform/path/stroke/Stroker.h"
-#include "platform/pdf/PagePictures.h"
 
 namespace zerafin {
 namespace {

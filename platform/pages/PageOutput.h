@@ -8,8 +8,8 @@
 
 #include "platform/base/Cache.h"
 #include "platform/draw/Bitmap.h"
-#include "platform/pdf/PageColors.h"
-#include "platform/pdf/PageFont.h"
+#include "platform/pages/PageColors.h"
+#include "platform/pages/PageFont.h"
 
 namespace zerafin {
 

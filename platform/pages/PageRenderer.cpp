@@ -1,5 +1,3 @@
-#include "platform/pdf/PageRenderer.h"
-
 #include <Error.h>
 #include <Gfx.h>
 #include <GlobalParams.h>
@@ -8,7 +6,7 @@
 
 #include <mutex>
 
-#include "platform/pdf/PageOutput.h"
+#include "platform/pages/PageOutput.h"
 
 namespace zerafin {
 
@@ -58,17 +56,18 @@ void preparePoppler() {
 
 }  // namespace
 
-void renderPage(const PDFPage& page, Bitmap& bitmap) {
+// Cut at the page's crop box. A page that can't be drawn leaves nothing.
+void Bitmap::draw(const PDFPage& page) {
     preparePoppler();
     auto& renderer = page.document().renderer();
     if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
 
-    const SavedState state(bitmap);
-    const Bitmap::Depths depths = bitmap.depths();
+    const SavedState state(*this);
+    const Depths before = depths();
     try {
-        renderer->draw(page, bitmap);
+        renderer->draw(page, *this);
     } catch (...) {
-        bitmap.leaveTo(depths);
+        leaveTo(before);
         throw;
     }
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "platform/draw/Image.h"
-#include "platform/pdf/PageColors.h"
+#include "platform/pages/PageColors.h"
 
 namespace zerafin {
 

@@ -1,4 +1,4 @@
-#include "platform/pdf/PageColors.h"
+#include "platform/pages/PageColors.h"
 
 #include <Function.h>
 #include <XRef.h>

@@ -1,4 +1,4 @@
-#include "platform/pdf/PagePictures.h"
+#include "platform/pages/PagePictures.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "platform/pdf/PageFont.h"
+#include "platform/pages/PageFont.h"
 
 #include <GlobalParams.h>
 #include <fofi/FoFiTrueType.h>
