@@ -3,7 +3,6 @@
 #include <atomic>
 #include <memory>
 #include <optional>
-#include <set>
 #include <span>
 #include <tuple>
 #include <unordered_map>
@@ -11,6 +10,7 @@
 
 #include "core/geometry/CurveNode.h"
 #include "core/geometry/LineGeometry.h"
+#include "platform/base/IDSet.h"
 #include "platform/base/SharedList.h"
 #include "platform/json/Coding.h"
 #include "platform/path/Path.h"
@@ -61,7 +61,7 @@ struct CompoundPath {
     bool isValid() const;
 
     // The given vertices and those welded to them.
-    static std::set<UUID> includingWeldPartners(std::set<UUID> ids, std::span<const Weld> welds);
+    static IDSet includingWeldPartners(const IDSet& ids, std::span<const Weld> welds);
     // Vertices found by their id are replaced; handles stay offsets from them.
     CompoundPath replacingVertices(const std::unordered_map<UUID, PathVertex>&) const;
     CompoundPath fitted(const Rect&) const;
@@ -70,10 +70,10 @@ struct CompoundPath {
     void weldOverlappingVertices();
     // Neighbours that one of these welds holds together, without a handle between them, become one
     // node.
-    void collapseCoincidentWelds(const std::set<UUID>& involving);
+    void collapseCoincidentWelds(const IDSet& involving);
     // Takes the handles off segments that are all but a point, and lets the curve run smoothly
     // through. With a set, only where one of its vertices takes part. Whether anything changed.
-    bool cleanOverlappingVertices(const std::set<UUID>* involving = nullptr);
+    bool cleanOverlappingVertices(const IDSet* involving = nullptr);
 
     // Calls edit(CurveNode&) for every node.
     template <class Edit>

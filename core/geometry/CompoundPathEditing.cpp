@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 
 #include "core/geometry/CompoundPath.h"
 #include "core/geometry/Coordinates.h"
@@ -36,14 +37,12 @@ bool cleanSegment(CurveNode& from, CurveNode& to) {
 
 }  // namespace
 
-std::set<UUID> CompoundPath::includingWeldPartners(std::set<UUID> ids,
-                                                   std::span<const Weld> welds) {
-    std::set<UUID> partners;
+IDSet CompoundPath::includingWeldPartners(const IDSet& ids, std::span<const Weld> welds) {
+    std::vector<UUID> partners;
     for (const auto& weld : welds)
         if (std::any_of(weld.begin(), weld.end(), [&](const UUID& id) { return ids.contains(id); }))
-            partners.insert(weld.begin(), weld.end());
-    ids.merge(partners);
-    return ids;
+            partners.insert(partners.end(), weld.begin(), weld.end());
+    return ids.united(std::move(partners));
 }
 
 CompoundPath CompoundPath::replacingVertices(
@@ -84,7 +83,7 @@ void CompoundPath::weldOverlappingVertices() {
     welds = std::move(groups);
 }
 
-void CompoundPath::collapseCoincidentWelds(const std::set<UUID>& involving) {
+void CompoundPath::collapseCoincidentWelds(const IDSet& involving) {
     std::unordered_map<UUID, std::size_t> weldOf;
     for (std::size_t i = 0; i < welds.size(); ++i)
         if (std::any_of(welds[i].begin(), welds[i].end(),
@@ -97,7 +96,7 @@ void CompoundPath::collapseCoincidentWelds(const std::set<UUID>& involving) {
                a.anchor.position == b.anchor.position && a.outgoing == Point{} &&
                b.incoming == Point{};
     };
-    std::set<UUID> removed;
+    std::unordered_set<UUID> removed;
     // A closed contour keeps the three nodes that it needs.
     const auto collapse = [&](std::vector<CurveNode>& nodes, bool closed) {
         const std::size_t least = closed ? 3 : 1, before = nodes.size();
@@ -126,7 +125,7 @@ void CompoundPath::collapseCoincidentWelds(const std::set<UUID>& involving) {
     welds = std::move(remaining);
 }
 
-bool CompoundPath::cleanOverlappingVertices(const std::set<UUID>* involving) {
+bool CompoundPath::cleanOverlappingVertices(const IDSet* involving) {
     const auto clean = [&](std::vector<CurveNode>& nodes, bool closed) {
         bool changed = false;
         for (std::size_t i = 0; i + (closed ? 0 : 1) < nodes.size(); ++i) {

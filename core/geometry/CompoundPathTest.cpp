@@ -198,7 +198,7 @@ TEST(CompoundPath, cleansSegmentsThatAreAllButAPoint) {
     nodes.insert(nodes.begin() + 2, twin);
     ellipse.contours = {ClosedCurve{nodes}};
 
-    const std::set<UUID> elsewhere{id(4)}, here{id(9)};
+    const IDSet elsewhere{id(4)}, here{id(9)};
     EXPECT_FALSE(ellipse.cleanOverlappingVertices(&elsewhere));
     EXPECT_TRUE(ellipse.cleanOverlappingVertices(&here));
     EXPECT_EQ(ellipse.contours[0].nodes[1].outgoing, Point{});

@@ -72,7 +72,7 @@ class RepeatUpdate {
         return repeat.anyMember(changed);
     }
 
-    void run(const std::set<UUID>& selection) {
+    void run(const IDSet& selection) {
         if (!repeat.anyMember([&](const UUID& id) { return !selection.contains(id); }))
             moveCenter();
         takeOverEditedCopies(selection);
@@ -102,7 +102,7 @@ class RepeatUpdate {
     }
 
     // A selected copy that was edited while its source was not hands the edit to the source.
-    void takeOverEditedCopies(const std::set<UUID>& selection) {
+    void takeOverEditedCopies(const IDSet& selection) {
         const std::size_t sourceCount = repeat.sources.size();
         for (std::size_t i = 0; i < repeat.copies.size(); ++i) {
             const UUID &copyID = repeat.copies[i], &sourceID = repeat.sources[i % sourceCount];
@@ -187,7 +187,7 @@ bool CircularRepeat::vertexCount(const DrawingObjects& sources, int count) {
 
 DrawingObjects CircularRepeat::generateCopies(const DrawingObjects& objects,
                                               const DrawingObjects& before,
-                                              const std::set<UUID>& selection) {
+                                              const IDSet& selection) {
     std::vector<std::size_t> owners;
     for (std::size_t i = 0; i < objects.size(); ++i)
         if (objects[i].circularRepeat) owners.push_back(i);

@@ -1,10 +1,10 @@
 #pragma once
 
 #include <algorithm>
-#include <set>
 #include <tuple>
 
 #include "platform/base/Geometry.h"
+#include "platform/base/IDSet.h"
 #include "platform/base/RecordList.h"
 #include "platform/base/SharedList.h"
 #include "platform/base/UUID.h"
@@ -54,7 +54,7 @@ struct CircularRepeat {
     // the limits.
     static RecordList<DrawingObject> generateCopies(const RecordList<DrawingObject>& objects,
                                                     const RecordList<DrawingObject>& before,
-                                                    const std::set<UUID>& selection);
+                                                    const IDSet& selection);
 
     bool operator==(const CircularRepeat&) const = default;
 };

@@ -29,9 +29,9 @@ DrawingObjects repeated(bool keepUpright = false) {
     return CircularRepeat::generateCopies(objects, {}, {});
 }
 
-const std::set<UUID> all{id(1), id(2), id(3), id(4), id(5), id(6), id(7), id(8)};
+const IDSet all{id(1), id(2), id(3), id(4), id(5), id(6), id(7), id(8)};
 
-DrawingObjects moved(DrawingObjects objects, const std::set<UUID>& ids, double dx, double dy) {
+DrawingObjects moved(DrawingObjects objects, const IDSet& ids, double dx, double dy) {
     for (std::size_t i = 0; i < objects.size(); ++i)
         if (ids.contains(objects[i].id)) objects.edit(i) = objects[i].translated(dx, dy);
     return objects;
@@ -70,7 +70,7 @@ TEST(CircularRepeat, isLeftAloneUntilAMemberChanges) {
 
 TEST(CircularRepeat, followsEdits) {
     const auto before = repeated();
-    const auto generate = [&](const DrawingObjects& edited, const std::set<UUID>& selection) {
+    const auto generate = [&](const DrawingObjects& edited, const IDSet& selection) {
         return CircularRepeat::generateCopies(edited, before, selection);
     };
     {

@@ -1,16 +1,16 @@
 #pragma once
 
 #include <functional>
-#include <set>
 
 #include "core/model/DrawingObject.h"
+#include "platform/base/IDSet.h"
 
 namespace zerafin {
 
 // What questions about the selection need to know of the editing session.
 struct EditingContext {
     const DrawingObjects& objects;
-    const std::set<UUID>& selectedIDs;
+    const IDSet& selectedIDs;
     UUID activeArtboardID;
     bool isInteracting = false;  // a gesture is running
     bool isPointEditing = false;

@@ -21,31 +21,34 @@ std::optional<std::string> failureOf(Trial trial) {
 
 }  // namespace
 
-std::set<UUID> LinkedSelection::selectedLinkedObjectIDs() const {
+IDSet LinkedSelection::selectedLinkedObjectIDs() const {
     const auto& selected = context.selectedIDs;
-    std::set<UUID> ids;  // first the parents, then all members
+    std::vector<UUID> parents;
     for (const auto& pair : pairs)
         if (selected.contains(pair.outerID) || selected.contains(pair.innerID))
-            ids.insert(pair.outerID);
+            parents.push_back(pair.outerID);
+    const IDSet groups = std::move(parents);
+
+    std::vector<UUID> members(groups.begin(), groups.end());
     for (const auto& pair : pairs)
-        if (ids.contains(pair.outerID)) ids.insert(pair.innerID);
-    return ids;
+        if (groups.contains(pair.outerID)) members.push_back(pair.innerID);
+    return members;
 }
 
-std::set<UUID> LinkedSelection::linkedObjectIDs(const UUID& id) const {
+IDSet LinkedSelection::linkedObjectIDs(const UUID& id) const {
     const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const auto& pair) {
         return pair.outerID == id || pair.innerID == id;
     });
     if (found == pairs.end()) return {};
-    std::set<UUID> ids{found->outerID};
+    std::vector<UUID> members{found->outerID};
     for (const auto& pair : pairs)
-        if (pair.outerID == found->outerID) ids.insert(pair.innerID);
-    return ids;
+        if (pair.outerID == found->outerID) members.push_back(pair.innerID);
+    return members;
 }
 
 std::optional<ResolvedConcentricCorners> LinkedSelection::selectedConcentricPair() const {
     if (context.selectedIDs.empty()) return std::nullopt;
-    const auto group = linkedObjectIDs(*context.selectedIDs.begin());
+    const auto group = linkedObjectIDs(context.selectedIDs.front());
     if (!std::includes(group.begin(), group.end(), context.selectedIDs.begin(),
                        context.selectedIDs.end()))
         return std::nullopt;
@@ -110,7 +113,7 @@ std::optional<std::string> LinkedSelection::concentricLinkUnavailableReason(
         return nullptr;
     };
     const auto *outer = find(outerID), *inner = find(innerID);
-    if (outerID == innerID || context.selectedIDs != std::set{outerID, innerID} || !outer || !inner)
+    if (outerID == innerID || context.selectedIDs != IDSet{outerID, innerID} || !outer || !inner)
         return "Select two editable rectangles on the active artboard and choose their roles.";
     if (const auto reason = independenceReason()) return reason;
     return failureOf([&] { fitConcentricPair(*outer, *inner); });

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
 
 #include "core/model/ConcentricCorners.h"
 #include "core/model/EditingContext.h"
+#include "platform/base/IDSet.h"
 
 namespace zerafin {
 
@@ -19,8 +19,8 @@ class LinkedSelection {
         : context(context), pairs(pairs) {}
 
     // All members of the groups with a selected member.
-    std::set<UUID> selectedLinkedObjectIDs() const;
-    std::set<UUID> linkedObjectIDs(const UUID& containing) const;
+    IDSet selectedLinkedObjectIDs() const;
+    IDSet linkedObjectIDs(const UUID& containing) const;
     // The first pair of the one group that holds the whole selection.
     std::optional<ResolvedConcentricCorners> selectedConcentricPair() const;
 

@@ -20,7 +20,7 @@ struct Session {
         rectangle(3, {10, 10, 80, 60}, 10), rectangle(4, {200, 0, 50, 50}),
         rectangle(5, {210, 10, 30, 30}),    object(6, EllipseGeometry{{0, 0, 5, 5}}),
         rectangle(7, {0, 200, 50, 50})};
-    std::set<UUID> selection;
+    IDSet selection;
     bool isInteracting = false, isPointEditing = false;
 
     Session(std::initializer_list<int> selected) {
