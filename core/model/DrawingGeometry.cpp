@@ -132,6 +132,25 @@ std::vector<PathVertex> DrawingGeometry::vertices() const {
     return {};
 }
 
+std::vector<Point> DrawingGeometry::snapPoints() const {
+    if (is<NativeText>()) return {};
+    const auto* rounded = as<RoundedRectangleGeometry>();
+    if (const Rect* box = storedBounds(*this); box && !rounded) {
+        const double left = box->minX(), right = box->maxX(), top = box->minY(),
+                     bottom = box->maxY();
+        if (is<EllipseGeometry>())
+            return {{box->midX(), top},
+                    {right, box->midY()},
+                    {box->midX(), bottom},
+                    {left, box->midY()}};
+        return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+    }
+    std::vector<Point> points;
+    for (const auto& vertex : rounded ? closedCurve(*rounded).vertices() : vertices())
+        points.push_back(vertex.position);
+    return points;
+}
+
 bool DrawingGeometry::hasFractionalCoordinates() const {
     if (is<ClosedCurve>() || is<CompoundPath>()) return false;
     if (!is<LineGeometry>() && !is<PolygonGeometry>()) return !rectIsValid(bounds(), true);

@@ -63,6 +63,8 @@ struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, 
     Rect bounds() const;
     // The vertices that carry an id, in their order.
     std::vector<PathVertex> vertices() const;
+    // The corners, anchors and ends that other things snap to.
+    std::vector<Point> snapPoints() const;
 
     // As far as documents of whole pixels care.
     bool hasFractionalCoordinates() const;

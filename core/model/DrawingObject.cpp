@@ -107,6 +107,12 @@ std::optional<DrawingObject::Placement> DrawingObject::placedRectangle() const {
                      *radius};
 }
 
+std::vector<Point> DrawingObject::snapPoints() const {
+    auto points = geometry.snapPoints();
+    for (Point& point : points) point = transform.applying(point);
+    return points;
+}
+
 ObjectTransform DrawingObject::selectionFrameTransform() const {
     if (!frameBasis) return transform;
     return ObjectTransform::from(frameBasis->affine().concatenating(transform.affine()));

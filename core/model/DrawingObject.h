@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "core/model/CircularRepeat.h"
 #include "core/model/DrawingGeometry.h"
@@ -50,6 +51,7 @@ struct DrawingObject {
         bool operator==(const Placement&) const = default;
     };
     std::optional<Placement> placedRectangle() const;
+    std::vector<Point> snapPoints() const;  // corners, anchors and ends; none of a text
 
     // The selection box is upright in the object's frame; this places it.
     ObjectTransform selectionFrameTransform() const;

@@ -30,6 +30,12 @@ struct SnapSegment {
     std::string key;                      // identifies the piece within its source
     std::optional<GlyphFeature> feature;  // none for the edges of an outline
 
+    Point closestPoint(Point) const;
+    // The foot of the perpendicular on the endless line. Nothing without a length.
+    std::optional<Point> lineProjection(Point) const;
+    // Where the endless line through another segment crosses this one.
+    std::optional<Point> intersection(const SnapSegment& line) const;
+
     bool operator==(const SnapSegment&) const = default;
 };
 
