@@ -102,8 +102,7 @@ std::vector<SourceColor> allColors(const NativeDocumentContent& content,
         for (const auto& stop : swatch.gradient.stops) colors.push_back(stop.color);
     for (const auto& artboard : content.artboards) colors.push_back(artboard.previewColor.source);
     for (const auto& object : content.objects)
-        for (const Paint* paint : {&object.appearance.fill, &object.appearance.stroke})
-            for (auto& color : paint->colors()) colors.push_back(std::move(color));
+        for (auto& color : object.appearance.colors()) colors.push_back(std::move(color));
     // Only profiles count, and a long list of plain colours has none.
     std::erase_if(colors, [](const SourceColor& color) { return !color.iccProfile; });
     return colors;

@@ -68,8 +68,7 @@ bool DrawingToolSettings::isValid() const {
 std::vector<SourceColor> DrawingToolSettings::colors() const {
     std::vector<SourceColor> colors;
     for (const auto tool : appearances)
-        for (const Paint* paint : {&(this->*tool).fill, &(this->*tool).stroke})
-            for (auto& color : paint->colors()) colors.push_back(std::move(color));
+        for (auto& color : (this->*tool).colors()) colors.push_back(std::move(color));
     return colors;
 }
 

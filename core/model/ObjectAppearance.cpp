@@ -34,6 +34,12 @@ void ObjectAppearance::setBlendMode(ArtworkBlendMode mode) {
     if (mode != ArtworkBlendMode::normal) storedBlendMode = mode;
 }
 
+std::vector<SourceColor> ObjectAppearance::colors() const {
+    auto colors = fill.colors();
+    for (auto& color : stroke.colors()) colors.push_back(std::move(color));
+    return colors;
+}
+
 bool ObjectAppearance::isValid() const {
     return fill.isUsable() && stroke.isUsable() && strokeStyle.isValid() && opacity >= 0 &&
            opacity <= 1;

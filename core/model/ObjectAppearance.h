@@ -4,6 +4,7 @@
 #include <string_view>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "core/model/Paint.h"
 #include "core/model/StrokeStyle.h"
@@ -75,6 +76,7 @@ struct ObjectAppearance {
         return storedBlendMode.value_or(ArtworkBlendMode::normal);
     }
     void setBlendMode(ArtworkBlendMode);
+    std::vector<SourceColor> colors() const;  // of the fill, then of the stroke
     bool isValid() const;
     bool hasValidSwatchLinks(const DocumentPalette&) const;  // of both paints
 

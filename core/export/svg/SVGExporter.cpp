@@ -84,10 +84,7 @@ class SVGWriting {
 };
 
 void SVGWriting::checkArtwork() const {
-    constexpr double longestSide = 1e12;
-    const auto isSide = [](double side) { return side > 0 && side <= longestSide; };
-    if (!isSide(artwork.size.width) || !isSide(artwork.size.height) ||
-        !std::ranges::all_of(artwork.objects, &DrawingObject::isValid) ||
+    if (!artwork.isValid() ||
         (options.background && !options.background->platformColor()))
         throw SVGExportError(SVGExportError::invalidArtwork);
 }
