@@ -137,6 +137,10 @@ bool containsControlCharacters(std::string_view text) {
 }
 
 std::string removingControlCharacters(std::string_view text) {
+    return replacingControlCharacters(text, "");
+}
+
+std::string replacingControlCharacters(std::string_view text, std::string_view replacement) {
     std::string result;
     const auto length = static_cast<std::int64_t>(text.size());
     for (std::int64_t i = 0; i < length;) {
@@ -144,7 +148,7 @@ std::string removingControlCharacters(std::string_view text) {
         UChar32 c;
         U8_NEXT(text.data(), i, length, c);
         const bool isControl = c >= 0 && (U_GET_GC_MASK(c) & (U_GC_CC_MASK | U_GC_CF_MASK));
-        if (!isControl) result.append(text.substr(start, i - start));
+        result.append(isControl ? replacement : text.substr(start, i - start));
     }
     return result;
 }

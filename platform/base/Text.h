@@ -27,6 +27,7 @@ std::vector<std::string_view> words(std::string_view);
 // General categories Cc and Cf.
 bool containsControlCharacters(std::string_view);
 std::string removingControlCharacters(std::string_view);
+std::string replacingControlCharacters(std::string_view, std::string_view replacement);
 
 std::string asciiLowercased(std::string_view);
 

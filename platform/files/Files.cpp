@@ -21,16 +21,6 @@ namespace {
     throw std::system_error(code, std::generic_category(), file.native());
 }
 
-void writeAll(const Descriptor& file, std::string_view bytes, const fs::path& name) {
-    while (!bytes.empty()) {
-        const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());
-        if (count >= 0)
-            bytes.remove_prefix(count);
-        else if (errno != EINTR)
-            throwError(errno, name);
-    }
-}
-
 }  // namespace
 
 Data readFile(const fs::path& path, std::size_t maximumBytes, Links links) {
@@ -61,23 +51,20 @@ Data readFile(const fs::path& path, std::size_t maximumBytes, Links links) {
     return Data(std::move(bytes));
 }
 
-void writeFileAtomically(const fs::path& path, std::string_view bytes) {
-    const fs::path target = fs::is_symlink(path) ? fs::weakly_canonical(path) : path;
-    struct stat existing;
-    const bool replaces = ::stat(target.c_str(), &existing) == 0;
-    if (replaces && !S_ISREG(existing.st_mode)) throwError(EINVAL, target);
-
-    const fs::path stage = target.parent_path() / (".zerafin-" + UUID::random().string());
-    try {
-        const Descriptor file(::open(stage.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
-        if (!file.isOpen()) throwError(errno, target);
-        if (replaces) ::fchmod(file.get(), existing.st_mode & 07777);
-        writeAll(file, bytes, target);
-        fs::rename(stage, target);
-    } catch (...) {
-        ::unlink(stage.c_str());
-        throw;
+fs::path resolvedPath(const fs::path& path) {
+    constexpr int maximumLinks = 40;  // as many as the system follows
+    std::error_code failed;
+    fs::path place = fs::absolute(path, failed);
+    if (!place.has_filename()) place = place.parent_path();
+    for (int links = 0; links < maximumLinks; ++links) {
+        const fs::path resolved = fs::weakly_canonical(place, failed);
+        if (failed) break;
+        // A link to a missing file is still there.
+        const fs::path target = fs::read_symlink(resolved, failed);
+        if (failed) return resolved;
+        place = resolved.parent_path() / target;
     }
+    return place.lexically_normal();
 }
 
 TemporaryFolder::TemporaryFolder(std::string_view namePrefix)

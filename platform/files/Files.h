@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstddef>
 #include <exception>
 #include <filesystem>
@@ -16,9 +18,25 @@ enum class Links { follow, refuse };
 // fails with EFBIG; at most one byte more is read, even while the file grows.
 Data readFile(const std::filesystem::path&, std::size_t maximumBytes, Links = Links::follow);
 
+// The path without links, "." and "..", also of a file that doesn't exist yet.
+std::filesystem::path resolvedPath(const std::filesystem::path&);
+
 // The file has its old content or all of the new one, and keeps its permissions. Only a regular
-// file is replaced; a link to one stays a link.
+// file that the user may write is replaced; a link stays a link.
 void writeFileAtomically(const std::filesystem::path&, std::string_view bytes);
+
+// The same for what a user keeps: it is on the disk before this returns.
+void saveFile(const std::filesystem::path&, std::string_view bytes);
+
+// A new file, complete and on the disk, or none. A name that is taken fails with EEXIST.
+void createFile(const std::filesystem::path&, std::string_view bytes, mode_t = 0666);
+
+// Renames a file or folder at once. A name that is taken fails with EEXIST.
+void moveToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// Puts on the disk which names a folder holds. A file that was created or renamed in it lasts only
+// from then on.
+void synchronizeFolder(const std::filesystem::path&);
 
 // A new folder of the user alone, removed with its content at the end.
 class TemporaryFolder {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 #include <cerrno>
 #include <functional>
@@ -20,6 +21,26 @@ int failureOf(const std::function<void()>& action) {
         return errorCode(error);
     }
 }
+
+// Root may write everything, so for a while this is somebody else.
+class OrdinaryUser {
+  public:
+    explicit OrdinaryUser(const fs::path& ownFolder) {
+        if (before != 0) return;
+        EXPECT_EQ(::chown(ownFolder.c_str(), nobody, nobody), 0);
+        EXPECT_EQ(::setegid(nobody), 0);
+        EXPECT_EQ(::seteuid(nobody), 0);
+    }
+    ~OrdinaryUser() {
+        if (before != 0) return;
+        EXPECT_EQ(::seteuid(0), 0);
+        EXPECT_EQ(::setegid(0), 0);
+    }
+
+  private:
+    static constexpr int nobody = 65534;
+    const uid_t before = ::geteuid();
+};
 
 }  // namespace
 
@@ -51,6 +72,57 @@ TEST(ReadFile, takesOnlyRegularFilesWithinTheLimit) {
                   c.failure);
     }
     EXPECT_GT(readFile("/proc/self/maps", 1 << 20).size(), 100u);
+}
+
+TEST(SaveFile, replacesNoFileThatTheUserMayNotWrite) {
+    const TestFolder folder;
+    const fs::path file = folder.write("file", "old");
+    fs::permissions(file, fs::perms::owner_read | fs::perms::others_read);
+    {
+        const OrdinaryUser user(folder.path());
+        EXPECT_EQ(failureOf([&] { saveFile(file, "new"); }), EACCES);
+    }
+    EXPECT_EQ(readFile(file, 10).view(), "old");
+}
+
+TEST(SaveFile, keepsTheAccessList) {
+    const TestFolder folder;
+    const fs::path listed = folder.write("listed", "old"), plain = folder.write("plain", "old");
+    constexpr std::string_view name = "system.posix_acl_access";
+    // Version 2: owner rw, user 1234 rw, group none, mask rw, others none.
+    constexpr std::string_view list(
+        "\2\0\0\0\1\0\6\0\xff\xff\xff\xff\2\0\6\0\xd2\4\0\0\4\0\0\0\xff\xff\xff\xff"
+        "\x10\0\6\0\xff\xff\xff\xff\x20\0\0\0\xff\xff\xff\xff",
+        44);
+    const auto set = [&](const fs::path& path, const char* name) {
+        return ::setxattr(path.c_str(), name, list.data(), list.size(), 0);
+    };
+    if (set(listed, name.data()) != 0) GTEST_SKIP() << "This file system has no access lists.";
+    ASSERT_EQ(set(folder.path(), "system.posix_acl_default"), 0);  // for new files in it
+
+    const auto listOf = [&](const fs::path& path) {
+        char bytes[100];
+        const ssize_t size = ::getxattr(path.c_str(), name.data(), bytes, sizeof bytes);
+        return std::string(bytes, std::max<ssize_t>(size, 0));
+    };
+    saveFile(listed, "new");
+    saveFile(plain, "new");
+    EXPECT_EQ(listOf(listed), list);
+    EXPECT_EQ(listOf(plain), "");
+}
+
+TEST(ResolvedPath, followsLinksToWhatIsNotThereYet) {
+    const TestFolder folder;
+    const fs::path root = fs::canonical(folder.path());
+    fs::create_symlink(".", root / "here");
+    fs::create_symlink("here/missing", root / "dangling");
+    fs::create_symlink("loop", root / "loop");
+    const struct {
+        const char *path, *resolved;
+    } cases[] = {
+        {"here/here/new/../a", "a"}, {"dangling", "missing"}, {"tmp/", "tmp"}, {"loop", "loop"}};
+    for (const auto& c : cases) EXPECT_EQ(resolvedPath(root / c.path), root / c.resolved);
+    EXPECT_TRUE(resolvedPath("relative").is_absolute());
 }
 
 TEST(WriteFileAtomically, replacesTheContentAndNothingElse) {
