@@ -137,4 +137,17 @@ GLBExportResult GLBExporter::export_(const ArtboardArtwork& artwork,
     }
 }
 
+void GLBExporter::write(const GLBExportResult& result, const std::filesystem::path& destination,
+                        const ExportFileWriter::Paths& protecting) {
+    ExportFileWriter::write(result.data, destination, "glb", protecting, true);
+}
+
+void GLBExporter::writeBatch(
+    const std::vector<std::pair<std::filesystem::path, GLBExportResult>>& results,
+    const ExportFileWriter::Paths& protecting) {
+    std::vector<ExportFileWriter::Output> outputs;
+    for (const auto& [destination, result] : results) outputs.push_back({destination, result.data});
+    ExportFileWriter::writeBatch(outputs, "glb", protecting);
+}
+
 }  // namespace zerafin

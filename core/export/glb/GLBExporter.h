@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/export/ExportFileWriter.h"
 #include "core/export/glb/GLBExportError.h"
 #include "core/model/ArtboardArtwork.h"
 #include "platform/base/Data.h"
@@ -37,6 +38,13 @@ constexpr std::size_t maximumTriangles = 200'000;
 // On any thread. Throws GLBExportError and Cancelled. What a material can't show is refused; only
 // reference images are left out.
 GLBExportResult export_(const ArtboardArtwork&, const GLBExportOptions&, const Task&);
+
+// An existing file is replaced. Throws ExportFileError and the errors of the file system.
+void write(const GLBExportResult&, const std::filesystem::path& destination,
+           const ExportFileWriter::Paths& protecting);
+// All of them or none; nothing that exists is replaced.
+void writeBatch(const std::vector<std::pair<std::filesystem::path, GLBExportResult>>&,
+                const ExportFileWriter::Paths& protecting);
 
 }  // namespace GLBExporter
 

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "core/model/TestObjects.h"
+#include "platform/files/TestFolder.h"
 #include "platform/json/Value.h"
 
 namespace zerafin {
@@ -195,6 +196,19 @@ TEST(GLBExporter, refusesWhatItCannotShow) {
             EXPECT_EQ(error.reason, c.reason);
         }
     }
+}
+
+TEST(GLBExporter, writesFiles) {
+    const TestFolder folder;
+    const auto result = export_({});
+    const auto file = folder.write("a.glb", "old");
+    GLBExporter::write(result, file, {});
+    EXPECT_EQ(readFile(file, 1000), result.data);
+    EXPECT_THROW(GLBExporter::write(result, folder.path() / "a.gltf", {}), ExportFileError);
+    EXPECT_THROW(GLBExporter::writeBatch({{folder.path() / "b.glb", result}, {file, result}}, {}),
+                 ExportFileError);
+    GLBExporter::writeBatch({{folder.path() / "b.glb", result}}, {});
+    EXPECT_EQ(readFile(folder.path() / "b.glb", 1000), result.data);
 }
 
 }  // namespace
