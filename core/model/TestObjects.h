@@ -22,6 +22,16 @@ inline DrawingObject rectangle(int number, const Rect& bounds, double cornerRadi
                   DrawingGeometry(RectangleGeometry{bounds}).withCornerRadius(cornerRadius));
 }
 
+// Of 32 points.
+inline DrawingObject blackText(const std::string& characters,
+                               const std::string& family = "Liberation Sans") {
+    auto letters =
+        object(1, NativeText::placed({10, 10}, {{characters, {.family = family}}}, false));
+    letters.appearance.fill = SourceColor::rgb(0, 0, 0);
+    letters.appearance.stroke = Paint();
+    return letters;
+}
+
 inline PathVertex vertex(int number, Point position) {
     return {id(number), position};
 }

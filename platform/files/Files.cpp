@@ -67,8 +67,8 @@ fs::path resolvedPath(const fs::path& path) {
     return place.lexically_normal();
 }
 
-TemporaryFolder::TemporaryFolder(std::string_view namePrefix)
-    : folder(fs::temp_directory_path() / (std::string(namePrefix) + UUID::random().string())) {
+TemporaryFolder::TemporaryFolder(std::string_view namePrefix, const fs::path& parent)
+    : folder(parent / (std::string(namePrefix) + UUID::random().string())) {
     if (::mkdir(folder.c_str(), 0700) != 0) throwError(errno, folder);
 }
 

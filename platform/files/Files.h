@@ -41,7 +41,9 @@ void synchronizeFolder(const std::filesystem::path&);
 // A new folder of the user alone, removed with its content at the end.
 class TemporaryFolder {
   public:
-    explicit TemporaryFolder(std::string_view namePrefix);
+    explicit TemporaryFolder(
+        std::string_view namePrefix,
+        const std::filesystem::path& parent = std::filesystem::temp_directory_path());
     ~TemporaryFolder();
     TemporaryFolder(const TemporaryFolder&) = delete;
 

@@ -48,10 +48,6 @@ class PageOutput final : public OutputDev {
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
 
-    bool beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
-                        int) override;
-    void endType3Char(GfxState*) override { letterColors.pop_back(); }
-    void type3D1(GfxState*, double, double, double, double, double, double) override;
     void beginString(GfxState*, const GooString*) override;
     void drawChar(GfxState*, double x, double y, double dx, double dy, double originX,
                   double originY, CharCode, int byteCount, const Unicode*, int length) override;
@@ -73,7 +69,7 @@ class PageOutput final : public OutputDev {
                                   bool invert, bool isInline, double* baseMatrix) override;
     void unsetSoftMaskFromImageMask(GfxState*, double* baseMatrix) override;
 
-    bool checkTransparencyGroup(GfxState*, bool) override;
+    bool checkTransparencyGroup(GfxState*, bool knockout) override;
     void beginTransparencyGroup(GfxState*, const double* box, GfxColorSpace*, bool isolated,
                                 bool knockout, bool forSoftMask) override;
     void endTransparencyGroup(GfxState*) override;
@@ -84,7 +80,6 @@ class PageOutput final : public OutputDev {
 
     std::optional<ColorSpace> mixingSpace(const std::optional<ColorSpace>& wanted) const;
     void useTransform(GfxState*);
-    Color fillColor(GfxState*);
     void useFill(GfxState*);
     void useStroke(GfxState*);
     void strokePath(GfxState*, const Path&);
@@ -104,23 +99,14 @@ class PageOutput final : public OutputDev {
     bool antialiasing = true;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
-    // Of letters that are drawn by content of their own, innermost last: the text's colour, for
-    // those that have none of their own.
-    std::vector<std::optional<Color>> letterColors;
 
-    enum class GroupKind {
-        isolated,    // mixes in itself only
-        onBackdrop,  // mixes with what lies below
-        open,        // so does this, and nothing is done to it as a whole: it needs no sheet
-    };
     struct OpenGroup {
         GfxColorSpace* space;
-        GroupKind kind;
-        bool measuredLight;  // what was drawn around it
+        bool isTransparent;  // gathers nothing: all is drawn straight through it
     };
     std::vector<OpenGroup> groups;
-    GroupKind nextKind = GroupKind::isolated;  // of a group that isn't isolated by itself
-    std::optional<Bitmap::Group> group;        // that ended last
+    bool canNextBeTransparent = false;
+    std::optional<Bitmap::Group> group;  // that ended last
 };
 
 }  // namespace zerafin

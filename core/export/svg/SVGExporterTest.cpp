@@ -10,6 +10,7 @@
 namespace zerafin {
 namespace {
 
+using test::blackText;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -25,14 +26,6 @@ DrawingObject redRectangle() {
     auto object = test::rectangle(1, {0, 0, 100, 50});
     object.transform = {1, 0, 0, 1, 10, 20};
     object.appearance.fill = SourceColor::rgb(1, 0, 0);
-    object.appearance.stroke = Paint();
-    return object;
-}
-
-DrawingObject text(const std::string& characters, const std::string& family = "Liberation Sans") {
-    auto object = test::object(
-        1, NativeText::placed({10, 10}, {{.text = characters, .font = {.family = family}}}, false));
-    object.appearance.fill = SourceColor::rgb(0, 0, 0);
     object.appearance.stroke = Paint();
     return object;
 }
@@ -112,7 +105,7 @@ TEST(SVGExporter, warnsOfBlendingInInks) {
 }
 
 TEST(SVGExporter, writesTextAsChosen) {
-    const auto object = text("a<b");
+    const auto object = blackText("a<b");
     const std::string outlined = svg({object}), living = svg({object}, {.text = live}),
                       carrying = svg({object}, {.text = embedded});
     EXPECT_EQ(count(outlined, "<path"), 3u);
@@ -129,7 +122,7 @@ TEST(SVGExporter, writesTextAsChosen) {
 }
 
 TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
-    const auto object = text("אב", "Liberation Sans");
+    const auto object = blackText("אב", "Liberation Sans");
     const auto cluster = object.geometry.as<NativeText>()->svgTextClusters().at(0);
     ASSERT_TRUE(cluster.rightToLeft);
     EXPECT_THAT(svg({object}, {.text = live}),
@@ -140,7 +133,7 @@ TEST(SVGExporter, refusesWhatItCannotWrite) {
     const auto page = test::object(3, PreservedPDF{{0, 0, 10, 10}, Data(onePagePDF("", "", {}))});
     auto invalid = redRectangle();
     invalid.appearance.opacity = 2;
-    const auto emoji = text("😀", "Noto Color Emoji");
+    const auto emoji = blackText("😀", "Noto Color Emoji");
     const struct {
         const char* name;
         Size size;
@@ -160,7 +153,7 @@ TEST(SVGExporter, refusesWhatItCannotWrite) {
         {"coloured glyphs", {9, 9}, {emoji}, {}, SVGExportError::unsupportedText},
         {"a control character",
          {9, 9},
-         {text("a\x01")},
+         {blackText("a\x01")},
          {.text = live},
          SVGExportError::unsupportedText},
     };
