@@ -91,6 +91,10 @@ class DrawingContext {
 
     virtual void fill(const Path&, FillRule) = 0;
     virtual void fill(const Rect&) = 0;
+    // With the fill colour. The pen belongs to user space, as the path does.
+    void stroke(const Path& path, const StrokeOptions& pen) {
+        fill(path.strokePieces(pen), FillRule::nonZero);
+    }
     // Over the whole clip, extended beyond both ends.
     virtual void drawLinearGradient(const ColorRamp&, Point start, Point end) = 0;
     virtual void drawRadialGradient(const ColorRamp&, Point center, double radius) = 0;

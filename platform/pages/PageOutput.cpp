@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "platform/pages/PagePictures.h"
-#include "platform/path/stroke/Stroker.h"
+#include "platform/path/Segment.h"
 
 namespace zerafin {
 namespace {
@@ -44,7 +44,7 @@ bool canBeDashed(const Path& path, const std::vector<double>& lengths, double sc
     return period * scale > finest && way / period < maximumCount;
 }
 
-// The area that the pen covers, in pieces that may overlap: filling them needs no more.
+// What the pen covers, to be filled under the non-zero rule.
 Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& path) {
     constexpr LineCap caps[] = {LineCap::butt, LineCap::round, LineCap::square};
     constexpr LineJoin joins[] = {LineJoin::miter, LineJoin::round, LineJoin::bevel};
@@ -59,23 +59,8 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
 
     double phase;
     const std::vector<double>& lengths = state.getLineDash(&phase);
-    Stroker stroker(options);
     const Path line = canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path;
-    forEachContour(line.elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
-        stroker.add(contour, isClosed);
-    });
-    PathBuilder area;
-    for (const std::vector<Segment>& piece : stroker.pieces) {
-        area.move(piece.front().start());
-        for (const Segment& side : piece) {
-            if (side.isLine)
-                area.line(side.end());
-            else
-                area.cubic(side.points[1], side.points[2], side.end());
-        }
-        area.close();
-    }
-    return area.build();
+    return line.strokePieces(options);
 }
 
 BlendMode blendModeOf(GfxBlendMode mode) {

@@ -82,6 +82,8 @@ class Path {
     Path dashed(double phase, std::span<const double> lengths) const;
     // The area that a pen covers, normalised.
     Path stroked(const StrokeOptions&) const;
+    // The same in pieces that may overlap, far sooner: enough to paint it, under the non-zero rule.
+    Path strokePieces(const StrokeOptions&) const;
 
     bool sharesStorage(const Path& other) const { return storage == other.storage; }
     bool operator==(const Path&) const;

@@ -46,13 +46,36 @@ std::vector<Path> Path::components() const {
     return result;
 }
 
-Path Path::stroked(const StrokeOptions& options) const {
+namespace {
+
+std::vector<std::vector<Segment>> penPieces(const Path& path, const StrokeOptions& options) {
     if (!(options.width > 0) || !std::isfinite(options.width)) return {};
     Stroker stroker(options);
-    forEachContour(elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
+    forEachContour(path.elements(), false, [&](std::span<const Segment> contour, bool isClosed) {
         stroker.add(contour, isClosed);
     });
-    return fromOutline(region::coveredOutline(stroker.pieces));
+    return std::move(stroker.pieces);
+}
+
+}  // namespace
+
+Path Path::stroked(const StrokeOptions& options) const {
+    return fromOutline(region::coveredOutline(penPieces(*this, options)));
+}
+
+Path Path::strokePieces(const StrokeOptions& options) const {
+    PathBuilder area;
+    for (const std::vector<Segment>& piece : penPieces(*this, options)) {
+        area.move(piece.front().start());
+        for (const Segment& side : piece) {
+            if (side.isLine)
+                area.line(side.end());
+            else
+                area.cubic(side.points[1], side.points[2], side.end());
+        }
+        area.close();
+    }
+    return area.build();
 }
 
 }  // namespace zerafin

@@ -84,14 +84,15 @@ TEST(PathStrokes, coverWhatIsNearerThanHalfTheWidth) {
     for (const auto& c : cases) {
         for (const double width : {1.0, 8.0, 40.0}) {
             SCOPED_TRACE(std::string(c.name) + " " + std::to_string(width));
-            const Path stroke = c.path.stroked({width, LineCap::round, LineJoin::round});
+            const StrokeOptions pen{width, LineCap::round, LineJoin::round};
+            const Path stroke = c.path.stroked(pen), pieces = c.path.strokePieces(pen);
             int wrong = 0;
             for (double x = -30; x < 100; x += 1.7) {
                 for (double y = -30; y < 100; y += 1.7) {
                     const double excess = c.path.distance({x, y}) - width / 2;
-                    if (std::abs(excess) > 2e-3 * width &&
-                        stroke.contains({x, y}, FillRule::nonZero) != (excess < 0))
-                        wrong++;
+                    if (std::abs(excess) <= 2e-3 * width) continue;
+                    for (const Path& area : {stroke, pieces})
+                        wrong += area.contains({x, y}, FillRule::nonZero) != (excess < 0);
                 }
             }
             EXPECT_EQ(wrong, 0);
