@@ -17,7 +17,12 @@ constexpr double maximumMeanError = 0.5;
 constexpr double maximumSevereFraction = 0.005;
 
 Image preview(Size artboard, double gray, const std::function<void(DrawingContext&)>& draw) {
-    auto image = boundedPreview(artboard, gray, draw);
+    // On a layer, so that what has a blend mode mixes with the artwork alone on either side.
+    auto image = boundedPreview(artboard, gray, [&](DrawingContext& context) {
+        context.beginLayer();
+        draw(context);
+        context.endLayer();
+    });
     if (!image) throw PreviewFailure();
     return std::move(*image);
 }

@@ -76,9 +76,13 @@ class Bitmap final : public BitmapContext {
         std::unique_ptr<PixelSheet> sheet;
         Clip clip;
         ColorSpace space;
+        bool holdsBackdrop;
     };
     // Colours mix in the given space until the end; the bitmap's own when absent.
     void beginGroup(const std::optional<ColorSpace>& = {});
+    // What is drawn until the end mixes with what lies below. The group can only be painted with
+    // normal blending.
+    void beginGroupOnBackdrop();
     Group endGroup();
     void paint(const Group&);
 
@@ -90,7 +94,7 @@ class Bitmap final : public BitmapContext {
     void leaveTo(const Depths&);
 
     // Lets things through as far as the group covers, or as it is light on a backdrop of the given
-    // luminosity. Part of the graphics state; nothing removes it.
+    // luminosity. Then it must not consist of inks. Part of the graphics state; nothing removes it.
     struct Luminosity {
         double backdrop;
     };
@@ -113,6 +117,7 @@ class Bitmap final : public BitmapContext {
     struct Layer {
         std::unique_ptr<PixelSheet> below;
         ColorSpace spaceBelow;
+        bool holdsBackdrop;
         State state;  // from before the layer
         std::size_t savedStates;
     };

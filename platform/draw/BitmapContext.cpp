@@ -237,7 +237,7 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
 
 void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
-    layers.push_back({std::exchange(sheet, std::move(fresh)), space, state, saved.size()});
+    layers.push_back({std::exchange(sheet, std::move(fresh)), space, false, state, saved.size()});
     space = wanted.value_or(space);
     // The clip limits the layer as a whole.
     state.clip = {state.clip.box, nullptr, state.clip.box, state.clip.rectangle};
@@ -246,13 +246,21 @@ void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     state.mode = BlendMode::normal;
 }
 
+void Bitmap::beginGroupOnBackdrop() {
+    const PixelSheet& below = *sheet;
+    beginGroup();
+    layers.back().holdsBackdrop = true;
+    const PixelBox box = below.box().intersected(state.clip.box);
+    if (!box.isEmpty()) sheetFor(box).paint(box, {}, below, 1, BlendMode::normal);
+}
+
 Bitmap::Group Bitmap::endGroup() {
     Layer layer = std::move(layers.back());
     layers.pop_back();
     saved.erase(saved.begin() + layer.savedStates, saved.end());
     state = std::move(layer.state);
     return {std::exchange(sheet, std::move(layer.below)), state.clip,
-            std::exchange(space, layer.spaceBelow)};
+            std::exchange(space, layer.spaceBelow), layer.holdsBackdrop};
 }
 
 void Bitmap::leaveTo(const Depths& before) {
@@ -271,6 +279,8 @@ void Bitmap::paint(const Group& group) {
     if (box.isEmpty()) return;
     Mask both;
     const Coverage covered = coverage(group.clip, both);
+    if (group.holdsBackdrop)
+        return sheetFor(box).fadeInto(*group.sheet, box, covered, state.alpha);
     if (group.space == space)
         return sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
     const SheetSource converted(*group.sheet, group.space, space);
@@ -301,11 +311,9 @@ void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosit
         for (const float* from = row.data(); from < row.data() + row.size(); from += count + 1) {
             float level = from[count];
             if (luminosity) {
-                // Sheets hold light, also of inks; black takes from all three colours.
                 const float light =
                     count == 1 ? from[0] : 0.3f * from[0] + 0.59f * from[1] + 0.11f * from[2];
-                const float open = count == 4 && from[4] > 0 ? from[3] / from[4] : 1;
-                level = light * open + static_cast<float>(backdrop) * (1 - from[count]);
+                level = light + static_cast<float>(backdrop) * (1 - from[count]);
             }
             *to++ = levels[static_cast<int>(std::clamp(level, 0.f, 1.f) * 255 + 0.5f)];
         }

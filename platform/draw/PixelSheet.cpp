@@ -73,6 +73,23 @@ class TypedSheet final : public PixelSheet {
         }
     }
 
+    void fadeInto(const PixelSheet& other, const PixelBox& box, const Coverage& coverage,
+                  double alpha) override {
+        const auto& sheet = static_cast<const TypedSheet&>(other);
+        const Wide opacity = Scale::fromUnit(static_cast<float>(alpha));
+        for (int y = box.top; y < box.bottom; y++) {
+            const std::uint8_t* covered = coverage.row(box.left, y);
+            const T* from = sheet.pixel(box.left, y);
+            T* to = pixel(box.left, y);
+            for (int x = 0; x < box.width(); x++, from += size, to += size) {
+                const Wide share =
+                    covered ? Scale::narrow(opacity * Scale::coverage(covered[x])) : opacity;
+                for (int i = 0; i < size; i++)
+                    to[i] = Scale::narrow(from[i] * share + to[i] * (Scale::one - share));
+            }
+        }
+    }
+
     void read(int x, int y, int count, float* values) const override {
         std::transform(pixel(x, y), pixel(x, y) + count * size, values, Scale::toUnit);
     }

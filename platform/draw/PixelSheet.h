@@ -40,6 +40,10 @@ class PixelSheet {
     // A sheet of the same kind. Where it has no room it is transparent.
     virtual void paint(const PixelBox&, const Coverage&, const PixelSheet&, double alpha,
                        BlendMode) = 0;
+    // Replaces what is here by what is there, in part where coverage and alpha are partial. Both
+    // sheets have room for the box.
+    virtual void fadeInto(const PixelSheet& other, const PixelBox&, const Coverage&,
+                          double alpha) = 0;
 
     virtual void read(int x, int y, int count, float* pixels) const = 0;
     virtual void read(int x, int y, int count, std::uint8_t* pixels) const = 0;

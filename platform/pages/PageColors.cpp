@@ -42,6 +42,15 @@ double component(GfxColorComp cut) {
     return colToDbl(cut);
 }
 
+// Of a gray or of inks.
+double lightOf(const GfxColor& color, int componentCount) {
+    if (componentCount == 1) return component(color.c[0]);
+    constexpr double shares[] = {0.3, 0.59, 0.11, 1};
+    double light = 1;
+    for (int i = 0; i < 4; i++) light -= shares[i] * component(color.c[i]);
+    return std::max(light, 0.0);
+}
+
 template <class Separation>
 GfxColor tinted(const Function* tint, const GfxColor& color, const Separation& space) {
     double in[gfxColorMaxComps] = {}, out[gfxColorMaxComps] = {};
@@ -73,6 +82,7 @@ std::optional<ColorSpace> PageColors::profileSpace(Ref ref) {
 }
 
 std::optional<ColorSpace> PageColors::sameSpace(GfxColorSpace& space) {
+    if (measuresLight && space.getNComps() != 3) return std::nullopt;
     switch (space.getMode()) {
         case csDeviceGray:
             return ColorSpace::genericGray();
@@ -101,6 +111,14 @@ Color PageColors::color(GfxColorSpace& space, const GfxColor& color) {
         return result;
     }
     switch (space.getMode()) {
+        case csDeviceGray:
+        case csDeviceCMYK:
+        case csICCBased:
+            if (measuresLight && space.getNComps() != 3) {
+                const double light = lightOf(color, space.getNComps());
+                return {ColorSpace::sRGB(), {light, light, light}, 1};
+            }
+            break;
         case csLab:
             if (isD50(static_cast<GfxLabColorSpace&>(space)))
                 return {ColorSpace::lab(),

@@ -21,6 +21,10 @@ class PageColors {
     // For plain CMYK: the document's output intent, or the generic profile.
     const ColorSpace& documentCMYK() const { return cmyk; }
 
+    // Of masks only the light counts. Until this is off again, grays and inks are plain sRGB grays,
+    // by PDF's formula.
+    bool measuresLight = false;
+
     // Whose components are the PDF space's own, from 0 to 1.
     std::optional<ColorSpace> sameSpace(GfxColorSpace&);
     Color color(GfxColorSpace&, const GfxColor&);

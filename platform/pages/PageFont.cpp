@@ -18,18 +18,39 @@ std::vector<GlyphID> takeMap(int* map, int count) {
     return glyphs;
 }
 
-// A font installed under the name, without the "ABCDEF+" of subsets; else what the renderer
-// suggests.
+std::optional<Font> fontFile(const std::string& path) {
+    std::ifstream stream(path, std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+    return Font::fromData(Data(bytes), 1);
+}
+
+// Of the kind that the file describes.
+std::optional<Font> standardFont(const GfxFont& described) {
+    constexpr const char* names[3][4] = {
+        {"Helvetica", "Helvetica-Oblique", "Helvetica-Bold", "Helvetica-BoldOblique"},
+        {"Times-Roman", "Times-Italic", "Times-Bold", "Times-BoldItalic"},
+        {"Courier", "Courier-Oblique", "Courier-Bold", "Courier-BoldOblique"}};
+    const int kind = described.isFixedWidth() ? 2 : described.isSerif() ? 1 : 0;
+    return Font::installed(names[kind][2 * described.isBold() + described.isItalic()], 1);
+}
+
+// A font installed under the name, without the "ABCDEF+" of subsets; else the likest one.
 std::optional<Font> installedFont(GfxFont& described, XRef& file) {
     if (const auto& name = described.getName()) {
         const std::size_t plus = name->find('+');
         if (auto font = Font::installed(plus == 6 ? name->substr(7) : *name, 1)) return font;
     }
+    // What this finds first is the embedded font, which is of no use when it comes to this.
     const auto place = described.locateFont(&file, nullptr);
-    if (!place || place->locType != gfxFontLocExternal) return std::nullopt;
-    std::ifstream stream(place->path, std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-    return Font::fromData(Data(bytes), 1);
+    if (place && place->locType == gfxFontLocExternal)
+        if (auto font = fontFile(place->path)) return font;
+    SysFontType type;
+    int number;
+    const std::unique_ptr<GooString> path(
+        globalParams->findSystemFontFile(&described, &type, &number));
+    if (path)
+        if (auto font = fontFile(path->toStr())) return font;
+    return standardFont(described);
 }
 
 }  // namespace

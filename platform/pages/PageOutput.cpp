@@ -112,7 +112,9 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpa
     pageToDevice = bitmap.transform();
     antialiasing = true;
     text.build(), clippingText.build();
+    letterColors.clear();
     groups.clear();
+    colors.measuresLight = false;
     group.reset();
     if (!isGroup) return interpret();
     bitmap.beginGroup(mixingSpace(space));
@@ -130,17 +132,22 @@ void PageOutput::useTransform(GfxState* state) {
     canvas->setTransform(transformOf(state->getCTM()).concatenating(pageToDevice));
 }
 
+Color PageOutput::fillColor(GfxState* state) {
+    if (!letterColors.empty() && letterColors.back()) return *letterColors.back();
+    return colors.color(*state->getFillColorSpace(), *state->getFillColor());
+}
+
 void PageOutput::useFill(GfxState* state) {
     useTransform(state);
     canvas->setAntialiasing(antialiasing);
     canvas->setBlendMode(blendModeOf(state->getBlendMode()));
     canvas->setAlpha(state->getFillOpacity());
-    if (state->getFillColorSpace()->getMode() != csPattern)
-        canvas->setFillColor(colors.color(*state->getFillColorSpace(), *state->getFillColor()));
+    if (state->getFillColorSpace()->getMode() != csPattern) canvas->setFillColor(fillColor(state));
 }
 
 void PageOutput::useStroke(GfxState* state) {
     useFill(state);
+    if (!letterColors.empty() && letterColors.back()) return;
     canvas->setAlpha(state->getStrokeOpacity());
     if (state->getStrokeColorSpace()->getMode() != csPattern)
         canvas->setFillColor(colors.color(*state->getStrokeColorSpace(), *state->getStrokeColor()));
@@ -270,6 +277,19 @@ bool PageOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, do
     return true;
 }
 
+bool PageOutput::beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
+                                int) {
+    letterColors.push_back(letterColors.empty() ? std::nullopt : letterColors.back());
+    return false;  // still to be drawn
+}
+
+void PageOutput::type3D1(GfxState* state, double, double, double, double, double, double) {
+    if (letterColors.empty() || letterColors.back() ||
+        state->getFillColorSpace()->getMode() == csPattern)
+        return;
+    letterColors.back() = fillColor(state);
+}
+
 void PageOutput::beginString(GfxState* state, const GooString*) {
     font = nullptr;
     const auto& wanted = state->getFont();
@@ -328,7 +348,7 @@ void PageOutput::placePicture(GfxState* state, const Image& image, bool interpol
 
 void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline, bool interpolate,
                              const std::function<std::optional<Image>()>& read) {
-    const bool canBeKept = !isInline && ref && ref->isRef();
+    const bool canBeKept = !isInline && ref && ref->isRef() && !colors.measuresLight;
     std::optional<Image> image = canBeKept ? pictures.find(ref->getRefNum()) : std::nullopt;
     if (!image) {
         image = read();
@@ -369,8 +389,7 @@ void PageOutput::drawImageMask(GfxState* state, Object*, Stream* stream, int wid
                                bool invert, bool interpolate, bool) {
     const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
     if (stencil.values.empty()) return;
-    const Color color = colors.color(*state->getFillColorSpace(), *state->getFillColor());
-    placePicture(state, filledStencil(stencil, color), interpolate);
+    placePicture(state, filledStencil(stencil, fillColor(state)), interpolate);
 }
 
 // A stencil filled with a pattern: the pattern is drawn through it.
@@ -389,30 +408,40 @@ void PageOutput::unsetSoftMaskFromImageMask(GfxState*, double*) {
     canvas->restore();
 }
 
-// Asked only for groups that mix with what lies below. Painted plainly, these are as good as none.
-bool PageOutput::checkTransparencyGroup(GfxState* state, bool knockout) {
-    canNextBeTransparent = !knockout && state->getBlendMode() == gfxBlendNormal &&
-                           state->getFillOpacity() == 1 && !canvas->hasSoftMask();
-    return !canNextBeTransparent;
+// Asked only for groups that mix with what lies below. Knockout groups are among them: that their
+// parts hide each other is not shown.
+bool PageOutput::checkTransparencyGroup(GfxState* state, bool) {
+    if (state->getBlendMode() != gfxBlendNormal)
+        nextKind = GroupKind::isolated;
+    else if (state->getFillOpacity() != 1 || canvas->hasSoftMask())
+        nextKind = GroupKind::onBackdrop;
+    else
+        nextKind = GroupKind::open;
+    return nextKind != GroupKind::open;
 }
 
 void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space,
                                         bool isolated, bool, bool forSoftMask) {
-    const auto mixing = mixingSpace(space ? colors.sameSpace(*space) : std::nullopt);
-    const bool isTransparent =
-        std::exchange(canNextBeTransparent, false) && !isolated && !forSoftMask && !mixing;
-    groups.push_back({space, isTransparent});
-    if (!isTransparent) canvas->beginGroup(mixing);
+    const GroupKind kind = isolated || forSoftMask ? GroupKind::isolated : nextKind;
+    groups.push_back({space, kind, colors.measuresLight});
+    colors.measuresLight |= forSoftMask;
+    if (colors.measuresLight && kind == GroupKind::isolated)
+        canvas->beginGroup(mixingSpace(ColorSpace::sRGB()));
+    else if (kind == GroupKind::isolated)
+        canvas->beginGroup(mixingSpace(space ? colors.sameSpace(*space) : std::nullopt));
+    else if (kind == GroupKind::onBackdrop)
+        canvas->beginGroupOnBackdrop();
 }
 
 void PageOutput::endTransparencyGroup(GfxState*) {
-    if (!groups.back().isTransparent) group = canvas->endGroup();
+    colors.measuresLight = groups.back().measuredLight;
+    if (groups.back().kind != GroupKind::open) group = canvas->endGroup();
 }
 
 void PageOutput::paintTransparencyGroup(GfxState* state, const double*) {
-    const bool isTransparent = groups.back().isTransparent;
+    const bool isOpen = groups.back().kind == GroupKind::open;
     groups.pop_back();
-    if (isTransparent) return;
+    if (isOpen) return;
     useFill(state);
     canvas->paint(*std::exchange(group, std::nullopt));
 }

@@ -48,6 +48,10 @@ class PageOutput final : public OutputDev {
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
 
+    bool beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
+                        int) override;
+    void endType3Char(GfxState*) override { letterColors.pop_back(); }
+    void type3D1(GfxState*, double, double, double, double, double, double) override;
     void beginString(GfxState*, const GooString*) override;
     void drawChar(GfxState*, double x, double y, double dx, double dy, double originX,
                   double originY, CharCode, int byteCount, const Unicode*, int length) override;
@@ -69,7 +73,7 @@ class PageOutput final : public OutputDev {
                                   bool invert, bool isInline, double* baseMatrix) override;
     void unsetSoftMaskFromImageMask(GfxState*, double* baseMatrix) override;
 
-    bool checkTransparencyGroup(GfxState*, bool knockout) override;
+    bool checkTransparencyGroup(GfxState*, bool) override;
     void beginTransparencyGroup(GfxState*, const double* box, GfxColorSpace*, bool isolated,
                                 bool knockout, bool forSoftMask) override;
     void endTransparencyGroup(GfxState*) override;
@@ -80,6 +84,7 @@ class PageOutput final : public OutputDev {
 
     std::optional<ColorSpace> mixingSpace(const std::optional<ColorSpace>& wanted) const;
     void useTransform(GfxState*);
+    Color fillColor(GfxState*);
     void useFill(GfxState*);
     void useStroke(GfxState*);
     void strokePath(GfxState*, const Path&);
@@ -99,14 +104,23 @@ class PageOutput final : public OutputDev {
     bool antialiasing = true;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
+    // Of letters that are drawn by content of their own, innermost last: the text's colour, for
+    // those that have none of their own.
+    std::vector<std::optional<Color>> letterColors;
 
+    enum class GroupKind {
+        isolated,    // mixes in itself only
+        onBackdrop,  // mixes with what lies below
+        open,        // so does this, and nothing is done to it as a whole: it needs no sheet
+    };
     struct OpenGroup {
         GfxColorSpace* space;
-        bool isTransparent;  // gathers nothing: all is drawn straight through it
+        GroupKind kind;
+        bool measuredLight;  // what was drawn around it
     };
     std::vector<OpenGroup> groups;
-    bool canNextBeTransparent = false;
-    std::optional<Bitmap::Group> group;  // that ended last
+    GroupKind nextKind = GroupKind::isolated;  // of a group that isn't isolated by itself
+    std::optional<Bitmap::Group> group;        // that ended last
 };
 
 }  // namespace zerafin

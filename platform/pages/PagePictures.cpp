@@ -72,7 +72,10 @@ bool isReadable(const PictureSamples& picture) {
 class SampleReader {
   public:
     SampleReader(GfxImageColorMap& map, PageColors& colors)
-        : map(map), count(map.getNumPixelComps()), space(ColorSpace::sRGB()) {
+        : map(map),
+          count(map.getNumPixelComps()),
+          space(ColorSpace::sRGB()),
+          measuresLight(colors.measuresLight) {
         const int levels = 1 << std::min(map.getBits(), 8);
         if (const auto same = colors.sameSpace(*map.getColorSpace())) {
             space = *same;
@@ -111,6 +114,10 @@ class SampleReader {
             std::copy_n(&table[*sample * size], size, components);
         } else if (!table.empty()) {
             for (int c = 0; c < count; c++) components[c] = table[c * 256 + sample[c]];
+        } else if (measuresLight) {
+            GfxGray gray;
+            map.getGray(sample, &gray);
+            std::fill_n(components, 3, colToByte(gray));
         } else {
             GfxRGB rgb;
             map.getRGB(sample, &rgb);
@@ -124,7 +131,7 @@ class SampleReader {
     GfxImageColorMap& map;
     int count;
     ColorSpace space;
-    bool isPalette = false;
+    bool measuresLight, isPalette = false;
     std::vector<std::uint8_t> table;  // by component and sample, or by sample alone
 };
 

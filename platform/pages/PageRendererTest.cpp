@@ -154,16 +154,94 @@ TEST(PageRenderer, leavesTheSheetTransparentWhereThePageIs) {
 
 // Unless it is isolated, what a group holds mixes with what lies below.
 TEST(PageRenderer, mixesGroupsWithWhatLiesBelow) {
-    for (const bool isolated : {false, true}) {
-        const std::string group = isolated ? "/I true" : "";
+    const struct {
+        const char *group, *state;
+        int red, green, blue;
+    } cases[] = {
+        {"", "", 0, 255, 0},
+        {"/K true", "", 0, 255, 0},
+        {"/I true", "", 0, 255, 255},
+        {"", "/H gs", 128, 255, 0},
+        {"/K true", "/H gs", 128, 255, 0},
+        {"/I true", "/H gs", 128, 255, 128},
+        {"", "/G gs", 0, 255, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.group) + c.state);
+        const std::string states = "/ExtGState<</G<</BM/Multiply>>/H<</ca .5>>>>";
         const auto page =
-            *document("1 1 0 rg 0 0 100 100 re f /X Do", "/Resources<</XObject<</X 5 0 R>>>>", "",
+            *document("1 1 0 rg 0 0 100 100 re f " + std::string(c.state) + " /X Do",
+                      "/Resources<</XObject<</X 5 0 R>>" + states + ">>", "",
                       {pdfStream("/G gs 0 1 1 rg 0 0 100 100 re f",
-                                 "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency" + group +
-                                     ">>/Resources<</ExtGState<</G<</BM/Multiply>>>>>>")})
+                                 "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency" +
+                                     std::string(c.group) + ">>/Resources<<" + states + ">>")})
                  .page(1);
         const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
-        EXPECT_EQ(image.pixels()[2], isolated ? 255 : 0);
+        EXPECT_NEAR(image.pixels()[0], c.red, 1);
+        EXPECT_NEAR(image.pixels()[1], c.green, 1);
+        EXPECT_NEAR(image.pixels()[2], c.blue, 1);
+    }
+}
+
+TEST(PageRenderer, letsThroughAsMuchAsAMaskIsLight) {
+    for (const std::string space : {"Gray", "RGB", "CMYK"}) {
+        for (const char* color : {".6 g", ".6 .6 .6 rg", "0 0 0 .4 k", ".4 .4 .4 0 k"}) {
+            SCOPED_TRACE(space + color);
+            const auto page =
+                *document("/M gs 0 0 100 100 re f",
+                          "/Resources<</ExtGState<</M<</SMask<</S/Luminosity/G 5 0 R>>>>>>>>", "",
+                          {pdfStream(std::string(color) + " 0 0 100 100 re f",
+                                     "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency"
+                                     "/CS/Device" +
+                                         space + ">>")})
+                     .page(1);
+            const Image image = pictureOf(100, 100, 0.1, [&](auto& c) { c.draw(page); });
+            EXPECT_NEAR(image.pixels()[0], 0.4 * 255, 1);
+        }
+    }
+}
+
+// Letters that are drawings: after d1 they have the text's colour, after d0 their own.
+TEST(PageRenderer, colorsDrawnLetters) {
+    const std::string shapes = " 0 1 0 rg 0 1 0 RG 400 w 0 0 500 1000 re f 800 0 m 800 1000 l S";
+    const auto page =
+        *document(
+             "1 0 0 rg 0 0 1 RG BT /F 50 Tf (ab) Tj ET", "/Resources<</Font<</F 5 0 R>>>>", "",
+             {"<</Type/Font/Subtype/Type3/FontBBox[0 0 1000 1000]/FontMatrix[.001 0 0 .001 0 0]"
+              "/FirstChar 97/LastChar 98/Widths[1000 1000]/Encoding<</Differences[97/a/b]>>"
+              "/CharProcs<</a 6 0 R/b 7 0 R>>>>",
+              pdfStream("1000 0 0 0 1000 1000 d1" + shapes), pdfStream("1000 0 d0" + shapes)})
+             .page(1);
+    const PictureDifference difference(
+        pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); }),
+        pictureOf(100, 100, 1, [](auto& context) {
+            for (const double x : {0, 50}) {
+                const Color color = x == 0 ? rgb(1, 0, 0) : rgb(0, 1, 0);
+                fill(context, color, Path::rectangle({x, 0, 25, 50}));
+                fill(context, color, Path::rectangle({x + 30, 0, 20, 50}));
+            }
+        }));
+    EXPECT_EQ(difference.mean, 0);
+}
+
+TEST(PageRenderer, replacesFontsThatCannotBeRead) {
+    const std::string widths = "/FirstChar 72/LastChar 73/Widths[722 278]";
+    const auto picture = [&](const std::string& font, const std::string& descriptor) {
+        const auto page =
+            *document("BT /F 80 Tf 10 20 Td (HI) Tj ET", "/Resources<</Font<</F 5 0 R>>>>", "",
+                      {"<</Type/Font" + font + widths + "/FontDescriptor 6 0 R>>",
+                       "<</Type/FontDescriptor/Flags 32" + descriptor + ">>", pdfStream("no font")})
+                 .page(1);
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    const Image expected = picture("/Subtype/Type1/BaseFont/Helvetica", "");
+    for (const std::string key : {"/Subtype/Type1", "/Subtype/TrueType"}) {
+        for (const std::string name : {"", "/BaseFont/ABCDEF+Helvetica"}) {
+            SCOPED_TRACE(key + name);
+            const std::string file =
+                key == "/Subtype/Type1" ? "/FontFile 7 0 R" : "/FontFile2 7 0 R";
+            EXPECT_EQ(PictureDifference(picture(key + name, file), expected).severe, 0);
+        }
     }
 }
 

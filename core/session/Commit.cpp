@@ -1,0 +1,163 @@
+#include <new>
+#include <unordered_set>
+
+#include "core/base/NativeDocumentError.h"
+#include "core/model/CircularRepeat.h"
+#include "core/model/ConcentricCorners.h"
+#include "core/model/ObjectGroups.h"
+#include "core/session/CanvasObjectIndex.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/drags/Drag.h"
+#include "platform/path/Path.h"
+#include "platform/session/MainThread.h"
+
+namespace zerafin {
+
+namespace {
+
+// Why an edit is refused, for the user.
+std::string refusalReason() {
+    try {
+        throw;
+    } catch (const ConcentricFailure& failure) {
+        return failure.what();
+    } catch (const NativeDocumentError& error) {
+        if (error.reason() == NativeDocumentError::tooComplex)
+            return "The document would exceed the supported complexity limits.";
+        return "The edit would make the document invalid.";
+    } catch (const PathTooComplex&) {
+        return "The artwork is too detailed for this edit.";
+    } catch (const std::bad_alloc&) {
+        return "There is not enough memory for this edit.";
+    }
+}
+
+}  // namespace
+
+DocumentSession::Snapshot DocumentSession::captureSnapshot() const {
+    return {artboards(),   activeArtboardID(),    activeLayerID(),   objects(),
+            selectedIDs(), pointEditing(),        selectedGuideID(), snapping(),
+            palette(),     defaultArtboardSize(), repeatOperation,   repeatCreatesCopies};
+}
+
+void DocumentSession::restoreSnapshot(const Snapshot& snapshot) {
+    artboards = snapshot.artboards;
+    snapping = snapshot.snapping;
+    palette = snapshot.palette;
+    defaultArtboardSize = snapshot.defaultArtboardSize;
+    repeatOperation = snapshot.repeatOperation;
+    repeatCreatesCopies = snapshot.repeatCreatesCopies;
+    setActiveArtboardID(snapshot.activeArtboardID);
+    setActiveLayerID(snapshot.activeLayerID);
+    objects = snapshot.objects;
+    selectedIDs = snapshot.selection;
+    pointEditing = snapshot.pointEditing;
+    selectedGuideID = snapshot.selectedGuideID;
+}
+
+bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
+                                 std::string actionName, CommitOptions options) {
+    requireMainThread();
+    const Snapshot before = options.before ? std::move(*options.before) : captureSnapshot();
+    try {
+        // An edited copy of a repeat hands its edit to the source, which may be linked.
+        edited = CircularRepeat::generateCopies(edited, before.objects, selection);
+        if (options.validatesLinkedGroups) {
+            std::unordered_set<UUID> editable;
+            for (const auto& object : before.objects)
+                if (isEditable(object, before.artboards)) editable.insert(object.id);
+            const auto linked = validateLinkedGroups(before.objects, edited, editable);
+            if (!linked.sharesStorage(edited))
+                edited = CircularRepeat::generateCopies(linked, before.objects, selection);
+        }
+        edited = normalizedGroupPaths(edited);
+
+        NativeDocumentContent{artboards(), edited, snapping(), palette(), defaultArtboardSize()}
+            .validate();
+    } catch (const std::exception&) {
+        return refuseEdit(before, refusalReason());
+    }
+
+    objects = std::move(edited);
+    selectedIDs = selection;
+    pruneSelection();
+    clearPreviews();
+    if (documentContent() != before.content()) {
+        repeatOperation = std::move(options.repeatOperation);
+        repeatCreatesCopies = options.repeatCreatesCopies;
+        ++revision.edit();
+        registerUndo(before, actionName);
+    }
+    canUndo = history.canUndo();
+    canRedo = history.canRedo();
+    notify();
+    return true;
+}
+
+bool DocumentSession::refuseEdit(const Snapshot& before, std::string reason) {
+    restoreSnapshot(before);
+    status = std::move(reason);
+    notify();
+    return false;
+}
+
+void DocumentSession::registerUndo(Snapshot restoring, const std::string& actionName) {
+    history.registerStep(actionName, [this, snapshot = std::move(restoring), actionName] {
+        restore(snapshot, actionName);
+    });
+}
+
+void DocumentSession::restore(const Snapshot& snapshot, const std::string& actionName) {
+    Snapshot current = captureSnapshot();
+    resetGestureState();
+    clearPreviews();
+    restoreSnapshot(snapshot);
+    ++revision.edit();
+    pruneSelection();
+    updateStatusHint();
+    registerUndo(std::move(current), actionName);
+    conformToolSettings();
+}
+
+void DocumentSession::stepUndo(void (UndoManager::*step)()) {
+    if (colorPickerDraft()) return cancelColorPicker();
+    cancelGesture();
+    const auto revisionBefore = revision();
+    (history.*step)();
+    canUndo = history.canUndo();
+    canRedo = history.canRedo();
+    if (revision() != revisionBefore) notify();
+}
+
+void DocumentSession::undo() {
+    stepUndo(&UndoManager::undo);
+}
+
+void DocumentSession::redo() {
+    stepUndo(&UndoManager::redo);
+}
+
+void DocumentSession::cancelGesture() {
+    requireMainThread();
+    colorPickerDraft = nullptr;
+    clearPreviews();
+    if (const auto drag = gesture().drag) drag->cancel(*this);
+    if (const auto before = gesture().before) {
+        // The document itself is only changed when a drag ends.
+        setActiveArtboardID(before->activeArtboardID);
+        setActiveLayerID(before->activeLayerID);
+        selectedIDs = before->selection;
+        pointEditing = before->pointEditing;
+        selectedGuideID = before->selectedGuideID;
+    }
+    resetGestureState();
+    notify();
+}
+
+void DocumentSession::clearPreviews() {
+    circularPreview = std::nullopt;
+    palettePreview = std::nullopt;
+    textFontPreview = std::nullopt;
+}
+
+}  // namespace zerafin

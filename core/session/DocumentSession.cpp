@@ -1,0 +1,162 @@
+#include "core/session/DocumentSession.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdlib>
+
+#include "core/session/CanvasObjectIndex.h"
+#include "platform/session/MainThread.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr double minimumArtboardExtent = 8;
+
+SnapSettings initialSnapping(SnapSettings wanted, std::optional<double> scaleRatio) {
+    if (scaleRatio) wanted.scale.ratio = *scaleRatio;
+    return wanted.isValid() ? wanted : SnapSettings{};
+}
+
+// Artboards that are too small to be worked on become larger. Whether there were any.
+bool raiseToMinimumSize(NativeDocumentContent& content) {
+    const auto isSmall = [](Size size) {
+        return size.width < minimumArtboardExtent || size.height < minimumArtboardExtent;
+    };
+    const auto raise = [](double& extent) { extent = std::max(extent, minimumArtboardExtent); };
+    auto& size = content.defaultArtboardSize;
+    if (!isSmall({size.width, size.height}) &&
+        std::ranges::none_of(content.artboards,
+                             [&](const auto& board) { return isSmall(board.bounds.size()); }))
+        return false;
+    raise(size.width), raise(size.height);
+    for (auto& board : content.artboards.edit()) {
+        board.bounds = board.bounds.standardized();
+        raise(board.bounds.width), raise(board.bounds.height);
+    }
+    return true;
+}
+
+}  // namespace
+
+DocumentSession::DocumentSession(Setup setup)
+    : palette(observation, std::move(setup.palette)),
+      snapping(observation, initialSnapping(setup.snapping, setup.scaleRatio)),
+      toolSettings(observation, setup.toolPreferences
+                                    ? setup.toolPreferences->initialSettings(palette())
+                                    : DrawingToolSettings::initial(palette())),
+      palettePaintChannel(observation, setup.colorPickerMemory->channel()),
+      colorPreferences(std::move(setup.colorPreferences)),
+      colorPickerMemory(*setup.colorPickerMemory),
+      toolPreferences(std::move(setup.toolPreferences)) {
+    requireMainThread();
+    if (!palette().isValid()) std::abort();  // a mistake of the host
+
+    const Artboard first{
+        .id = UUID::random(), .name = "Artboard 1", .bounds = {0, 0, 1000, 1000}};
+    artboards = SharedList<Artboard>{first};
+    setActiveArtboardID(first.id);
+    setActiveLayerID(first.layers.front().id);
+    updateStatusHint();
+}
+
+DocumentSession::~DocumentSession() = default;
+
+void DocumentSession::withCanvasSelectionFeedback(const std::function<void()>& action,
+                                                  const std::function<void()>& present) {
+    const IDSet before = selectedIDs();
+    observation.batch([&] {
+        action();
+        if (selectedIDs() != before) present();
+    });
+}
+
+void DocumentSession::notify() {
+    if (onChange && !holdsNotifications) onChange();
+}
+
+NativeDocumentContent DocumentSession::documentContent() const {
+    return {artboards(), objects(), snapping(), palette(), defaultArtboardSize()};
+}
+
+Data DocumentSession::nativeDocumentData(
+    const std::optional<NativeDocumentWindowState>& window) const {
+    ArtboardPreviews modes;
+    for (const auto& board : artboards())
+        if (const auto mode = previewModes().find(board.id); mode != previewModes().end())
+            modes.insert(*mode);
+    return NativeDocumentFormat::encode(documentContent(), window, modes, toolSettings());
+}
+
+std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
+    std::span<const std::uint8_t> bytes) {
+    requireMainThread();
+    NativeDocumentFile file = NativeDocumentFormat::decodeFile(bytes);
+    if (raiseToMinimumSize(file.content)) file.content.validate();
+
+    // The host hears of it once, when everything is in its place.
+    holdsNotifications = true;
+    observation.batch([&] {
+        temporarySelectionRequested = false;
+        cancelGesture();
+
+        artboards = file.content.artboards;
+        snapping = file.content.snapping;
+        palette = file.content.palette;
+        defaultArtboardSize = file.content.defaultArtboardSize;
+        objects = file.content.objects;
+        previewModes = file.sessionArtboardPreviews;
+        toolSettings =
+            file.sessionToolSettings.value_or(DrawingToolSettings::initial(file.content.palette));
+
+        activeLayerByArtboard.clear();
+        std::vector<UUID> stack;
+        for (const auto& board : artboards()) stack.push_back(board.id);
+        artboardStack = std::move(stack);
+        setActiveArtboardID(artboards().front().id);
+        setActiveLayerID(activeLayer(activeArtboardID())->id);
+
+        selectedIDs = IDSet{};
+        pointEditing = std::nullopt;
+        selectedGuideID = std::nullopt;
+        gradientChannel = std::nullopt;
+        gradientSelection = GradientSelection{};
+        editNewObjectAppearance = false;
+        booleanMessage = "";
+        setAlignmentTarget({});
+        repeatOperation.reset();
+        repeatCreatesCopies = false;
+
+        setShowArtboards(false);
+        setShowLayers(false);
+        setShowAppearance(false);
+        setShowLayout(false);
+        setShowSnapping(false);
+        tool = EditorTool::rectangle;
+        aspectLocked = false;
+        transformOrigin = TransformOrigin::topLeft;
+        pixelPreview = PixelPreview::pointSize;
+        zoom = 1;
+        pan = Point{};
+
+        history.removeAllActions();
+        canUndo = false;
+        canRedo = false;
+        ++revision.edit();
+        updateStatusHint();
+    });
+    holdsNotifications = false;
+    notify();
+    return file.sessionWindow;
+}
+
+std::optional<ArtboardArtwork> DocumentSession::artworkForExport(const UUID& artboardID) const {
+    for (const auto& board : artboards())
+        if (board.id == artboardID && board.isVisible)
+            return ArtboardArtwork{board.bounds.size(), committedObjectIndex().visibleObjects(board),
+                                   board.cmykBlendingProfile}
+                .removingReferenceImages();
+    return std::nullopt;
+}
+
+}  // namespace zerafin

@@ -1,0 +1,737 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/color/DocumentPalette.h"
+#include "core/color/PaletteGenerator.h"
+#include "core/document/NativeDocumentFormat.h"
+#include "core/geometry/BooleanPaths.h"
+#include "core/model/Artboard.h"
+#include "core/model/ArtboardArtwork.h"
+#include "core/model/ArtworkAlignment.h"
+#include "core/model/ConcentricCorners.h"
+#include "core/model/DrawingObject.h"
+#include "core/model/DrawingToolSettings.h"
+#include "core/model/EditingContext.h"
+#include "core/model/EditorFields.h"
+#include "core/model/ObjectPadding.h"
+#include "core/model/ResizeHandle.h"
+#include "core/model/StrokeStyle.h"
+#include "core/model/TransformOrigin.h"
+#include "core/session/ArtworkColorPreferences.h"
+#include "core/session/CanvasInput.h"
+#include "core/session/ColorPickerMemory.h"
+#include "core/session/DrawingToolPreferences.h"
+#include "core/session/ViewModes.h"
+#include "core/session/points/BezierHandle.h"
+#include "core/session/points/PathSeparation.h"
+#include "core/session/points/PointEditingState.h"
+#include "core/snapping/SnapMatch.h"
+#include "core/snapping/SnapSettings.h"
+#include "core/text/TextChanges.h"
+#include "platform/base/IDSet.h"
+#include "platform/session/Observation.h"
+#include "platform/session/UndoManager.h"
+
+namespace zerafin {
+
+class CanvasObjectIndex;
+class PaletteMutation;
+struct VisibleColorBake;
+
+// An open document: what a host holds for each of its windows.
+//
+// A host feeds it the user's input, shows its properties and calls its commands, all on the main
+// thread. A property is read by calling it, `session.zoom()`. Who wants to be told of changes reads
+// inside track(), or sets `onChange`, which is called after every change and every refusal.
+//
+// A command that can't be carried out returns false or nothing and leaves the document as it was;
+// `status` says why where the user could wonder. Every edit is one step of the history.
+class DocumentSession {
+    Observation observation;
+    template <class T>
+    using Observed = zerafin::Observed<T, DocumentSession>;
+    template <class T>
+    using Settable = zerafin::Settable<T, DocumentSession>;
+
+  public:
+    static constexpr std::size_t maximumArtboards = NativeDocumentContent::maximumArtboards;
+    static constexpr std::size_t maximumLayers = DrawingLayer::maximumCount;  // of an artboard
+    static constexpr int maximumRepeatCount = 1000;
+
+    struct Setup {
+        SnapSettings snapping;  // of new documents, unless they are invalid
+        std::optional<double> scaleRatio;
+        DocumentPalette palette;  // must be valid
+        // Shared by all sessions of a host.
+        std::shared_ptr<ArtworkColorPreferences> colorPreferences;
+        ColorPickerMemory* colorPickerMemory = &ColorPickerMemory::shared();
+        std::optional<DrawingToolPreferences> toolPreferences;  // absent: nothing is remembered
+    };
+    explicit DocumentSession(Setup);
+    ~DocumentSession();
+    DocumentSession(const DocumentSession&) = delete;
+
+    // ---- Observing
+
+    std::function<void()> onChange;
+
+    // Runs the body and calls `changed` once, before the first change of anything that it read.
+    [[nodiscard]] std::shared_ptr<Observation::Watch> track(const std::function<void()>& body,
+                                                            std::function<void()> changed) {
+        return observation.track(body, std::move(changed));
+    }
+    // Runs an action, and `present` when the action has changed the selection.
+    void withCanvasSelectionFeedback(const std::function<void()>& action,
+                                     const std::function<void()>& present);
+
+    // ---- The document
+
+    Observed<SharedList<Artboard>> artboards{observation};  // never empty
+    Observed<DrawingObjects> objects{observation};          // of all artboards, bottom first
+    Observed<DocumentPalette> palette{observation};
+    Observed<SnapSettings> snapping{observation};
+    Observed<ArtboardSize> defaultArtboardSize{observation};
+    Observed<std::uint64_t> revision{observation};  // counts edits, undone ones too
+
+    NativeDocumentContent documentContent() const;
+    // The bytes of the document's file. Throws NativeDocumentError.
+    Data nativeDocumentData(const std::optional<NativeDocumentWindowState>& window = {}) const;
+    // Replaces everything by a file's content and forgets the history. Returns the window that the
+    // file was saved from. Throws NativeDocumentError and changes nothing then.
+    std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
+    // What exports draw of a visible artboard.
+    std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
+
+    // ---- History
+
+    Observed<bool> canUndo{observation}, canRedo{observation};
+    const UndoManager& undoManager() const { return history; }  // for the names in menus
+
+    void undo();
+    void redo();
+    void cancelGesture();  // everything is as it was before the press
+
+    // ---- What is shown
+
+    // The objects, or what a drag, a picker or another preview would make of them.
+    DrawingObjects displayedObjects() const;
+    std::optional<DrawingObject> displayedObject(const UUID&) const;
+    // The visible ones of one artboard, or of all, in drawing order.
+    DrawingObjects renderedObjects(const Artboard&) const;
+    DrawingObjects renderedObjects() const;
+    struct ObjectCounts {
+        std::size_t total = 0, selected = 0;
+    };
+    ObjectCounts objectCounts(const UUID& artboardID) const;
+    bool isVisible(const DrawingObject&) const;
+    bool isEditable(const DrawingObject&) const;
+
+    Observed<std::string> status{observation};  // one line for the user
+    // The shape that is being drawn: its box, its geometry and the object that it will be.
+    Observed<std::optional<Rect>> preview{observation};
+    Observed<std::optional<DrawingGeometry>> previewGeometry{observation};
+    std::optional<DrawingObject> drawingPreview() const;
+    bool isDrawing() const { return drawingObjectID().has_value(); }
+    Observed<std::optional<SharedList<Artboard>>> artboardPreview{observation};
+    Observed<std::optional<DrawingObjects>> transformPreview{observation};
+    Observed<std::optional<DrawingObjects>> circularPreview{observation};
+    Observed<std::optional<Rect>> marquee{observation};
+
+    // ---- View. A document point p is seen at p · zoom + pan.
+
+    Observed<double> zoom{observation, 1};
+    Observed<Point> pan{observation};
+    Observed<bool> isPanning{observation};
+    Observed<double> backingScale{observation, 1};  // device pixels per view point
+    Observed<ArtworkView> artworkView{observation, ArtworkView::preview};
+    Observed<PixelPreview> pixelPreview{observation, PixelPreview::pointSize};
+    double zoomPercentage() const;
+
+    void setArtworkView(ArtworkView);
+    void toggleArtworkView();
+    // What is seen at the anchor stays there.
+    void setZoom(double, Point anchor);
+    void setZoomPercentage(double, Point anchor);
+    void setPixelPreview(PixelPreview, Point anchor);
+    void togglePixelPreview(Point anchor);
+    void updateBackingScale(double, Point anchor);
+    void finishPan();
+    // Shows the active artboard, or all visible ones, whole and centred below the inset.
+    void fit(const Rect& view, double topInset = 0);
+    void fitAll(const Rect& view, double topInset = 0);
+
+    Point masterPoint(Point view) const;    // where all artboards have their places
+    Point worldPoint(Point view) const;     // on the active artboard
+    Point viewPoint(Point document) const;  // the way back from there
+
+    // ---- Panels. Opening one closes the others.
+
+    Observed<bool> showArtboards{observation}, showLayers{observation}, showAppearance{observation},
+        showLayout{observation}, showSnapping{observation};
+    void setShowArtboards(bool);
+    void setShowLayers(bool);
+    void setShowAppearance(bool);
+    void setShowLayout(bool);
+    void setShowSnapping(bool);
+    Settable<bool> guideEditingEnabled{observation};  // also while the layout panel is closed
+    void presentSelectionInspector();
+
+    // ---- Selection
+
+    Observed<IDSet> selectedIDs{observation};             // editable objects, groups as a whole
+    std::optional<DrawingObject> selectedObject() const;  // when it is a single one
+    std::optional<LineGeometry> selectedLine() const;
+    std::optional<int> selectionZ() const;  // from 1, at the bottom of its layer
+
+    void select(const IDSet&);
+    void selectAll();
+    void cycleSelection(bool backward);
+
+    std::optional<Rect> selectionBounds() const;         // what fields and commands measure
+    std::optional<Rect> selectionDisplayBounds() const;  // what is framed
+    std::optional<Path> selectionFramePath() const;
+    std::optional<Rect> selectionBoundsOfGroup(const UUID& groupID) const;
+    std::optional<Point> selectionHandlePosition(ResizeHandle) const;
+    ResizeHandle resizeCursorHandle(ResizeHandle) const;  // as the frame is turned
+    std::optional<double> selectionRotation() const;      // in degrees
+    std::vector<PathVertex> lineHandles() const;
+
+    // ---- Layers of the active artboard, bottom first
+
+    Observed<UUID> activeLayerID{observation};
+    const SharedList<DrawingLayer>& layers() const { return artboard().layers; }
+    const DrawingLayer& layer() const;  // the active one
+    std::optional<DrawingLayer> activeLayer(const UUID& artboardID) const;
+    bool canDraw() const;
+
+    void activateLayer(const UUID&);
+    std::optional<UUID> addLayer();
+    bool renameLayer(const UUID&, std::string_view name);
+    bool setLayerVisibility(const UUID&, bool visible);
+    bool setLayerLocked(const UUID&, bool locked);
+    bool reorderLayer(const UUID&, std::size_t index);
+    bool deleteLayer(const UUID&, bool includingContents);
+    bool assignSelectionToLayer(const UUID&);
+    bool assignObjects(const IDSet&, const UUID& layerID);
+
+    // ---- Guides and grid of the active artboard
+
+    Observed<std::optional<UUID>> selectedGuideID{observation};
+    std::optional<LayoutGuide> selectedGuide() const;
+    bool canAddGuide() const;
+    bool canClearGuides() const;
+    bool isMovingGuide() const;  // or drawing a new one out of a ruler
+    bool isCreatingGuide() const;
+
+    void selectGuide(const UUID&);
+    std::optional<UUID> addGuide(GuideOrientation, std::optional<double> position = {});
+    bool setGuidePosition(const UUID&, double);
+    bool deleteGuide(const UUID&);
+    bool clearGuides();
+    bool setGuidesVisible(bool);
+    bool setGridVisible(bool);
+    bool setGrid(GridField, double);
+
+    // ---- Artboards
+
+    Observed<UUID> activeArtboardID{observation};
+    Observed<ArtboardPreviews> previewModes{observation};
+    const Artboard& artboard() const;  // the active one
+    bool paletteOnly() const { return artboard().paletteOnly; }
+    const SharedList<Artboard>& displayedArtboards() const;
+    const Artboard& displayedActiveArtboard() const;
+    std::vector<Artboard> exportableArtboards() const;  // the visible ones
+    std::vector<Artboard> stackedArtboards() const;     // the one on top last
+    int activeArtboardNumber() const;
+    int artboardNumber(const UUID&) const;
+    std::optional<int> stackingPosition(const DrawingObject&) const;
+    ArtboardPreview previewMode(const UUID& artboardID) const;
+    // What to paint behind an artboard; `dark` and `light` are the host's colours.
+    PreviewColor previewColor(const Artboard&, const PreviewColor& dark,
+                              const PreviewColor& light) const;
+    void setArtboardPreview(ArtboardPreview);
+
+    void activateArtboard(const UUID&);
+    std::optional<UUID> addArtboard(std::optional<Point> at = {});
+    std::optional<UUID> createArtboardFromSelection();
+    std::optional<std::string> newArtboardFromSelectionUnavailableReason() const;
+    bool useArtboardSizeAsDefault(const UUID&);
+    bool setPaletteOnly(bool, const UUID& artboardID);
+    bool setArtboardGeometry(ArtboardField, double);
+    bool renameArtboard(const UUID&, std::string_view name);
+    bool setArtboardPreviewColor(const PreviewColor&);
+    bool setArtboardVisibility(const UUID&, bool visible);
+    bool setArtboardLocked(const UUID&, bool locked);
+    bool reorderArtboard(const UUID&, std::size_t index);
+    bool deleteArtboard(const UUID&, bool includingContents);
+
+    // ---- Objects
+
+    std::optional<std::string> groupUnavailableReason() const;
+    bool groupSelection();
+    bool canUngroupSelection() const;
+    bool ungroupSelection();
+    bool canLockSelection() const;
+    bool lockSelection();
+    bool canUnlockObject(const UUID&) const;
+    bool unlockObject(const UUID&);
+    bool canUnlockAllObjects(const UUID& artboardID) const;
+    bool unlockAllObjects(const UUID& artboardID);
+    void reorderSelection(StackDirection);
+    bool canDeleteSelection() const;
+    void deleteSelection(std::string actionName = "Delete");  // or the selected vertices
+    void duplicateSelection();
+
+    std::optional<Data> copySelection() const;  // for the clipboard
+    bool paste(const Data&);
+    bool importReferenceImage(const Data&);
+
+    bool setPadding(PaddingField, double);
+    bool clearPadding();
+
+    // ---- Pointer. Points are in view coordinates.
+
+    Observed<EditorTool> tool{observation, EditorTool::rectangle};
+    void setTool(EditorTool);
+
+    CanvasTarget canvasTarget(Point, const CanvasPress&, bool includeArtboardResize) const;
+    // A press, the moves after it, and the release.
+    CanvasPressResult pressCanvas(Point, const CanvasPress&);
+    void beginGesture(Point, GestureModifiers);
+    // `presentArtboard` is called when an artboard begins to move.
+    void updateGesture(Point, GestureModifiers, const std::function<void()>& presentArtboard = {});
+    void endGesture(Point, GestureModifiers);
+    void updateModifiers(GestureModifiers);
+    void releaseTemporarySelection();
+
+    void beginArtboardMove(const UUID&, Point, bool duplicate);
+    void beginArtboardResize(const ArtboardResizeTarget&, Point);
+    bool beginGuideCreation(GuideOrientation, Point);
+
+    bool isInteracting() const;  // a drag is running or about to
+    bool isMovingObjects() const;
+    bool isCopyDragging() const;
+    std::optional<ResizeHandle> activeResizeHandle() const;
+    std::optional<ResizeHandle> activeArtboardResize() const;
+    bool isRotating() const;
+    bool isRoundingCorners() const;
+    bool isMovingArtboard() const;
+    bool isCopyingArtboard() const;
+    bool isArtboardMovePending() const;
+    bool isTemporarilySelecting() const;
+    bool isDraggingGradient() const;
+
+    // Hits. These points are on the active artboard, or on the canvas of all for objectAtMaster()
+    // and artboardAt().
+    std::optional<DrawingObject> object(Point) const;
+    std::optional<DrawingObject> objectAtMaster(Point, bool includingLocked) const;
+    std::optional<Artboard> artboardAt(Point) const;
+    std::optional<ResizeHandle> resizeHandle(Point) const;
+    bool cornerRadiusHandle(Point) const;
+    std::optional<ResizeHandle> rotationHandle(Point) const;
+    // And these in the view.
+    std::optional<LayoutGuide> guide(Point view) const;
+    std::optional<GradientHandle> gradientHandle(Point view) const;
+    std::optional<ArtboardResizeTarget> artboardResizeTarget(Point view) const;
+
+    // ---- Snapping
+
+    Observed<std::vector<SnapMatch>> snapMatches{observation};  // of the running drag
+    Observed<std::string> snapMessage{observation};
+
+    bool setSnapSettings(const SnapSettings&);
+    bool setSnap(SnapKind, bool enabled);
+    bool setPixelSnap(bool enabled);
+    bool setScaleSnap(std::optional<bool> enabled, std::optional<double> base = {},
+                      std::optional<double> ratio = {});
+
+    // ---- Place, size and rotation of the selection
+
+    Settable<bool> aspectLocked{observation};
+    Settable<TransformOrigin> transformOrigin{observation, TransformOrigin::topLeft};
+
+    std::optional<double> geometryValue(GeometryField) const;
+    bool setGeometry(GeometryField, double);
+    bool setLineGeometry(LineField, double);
+    void nudge(double dx, double dy);
+    std::optional<std::string> rotationUnavailableReason() const;
+    bool setRotation(double degrees);
+    std::optional<std::string> flipUnavailableReason() const;
+    bool canFlipSelection() const { return !flipUnavailableReason(); }
+    bool flipSelection(ObjectFlipAxis);
+    std::optional<std::string> resetBoundingBoxUnavailableReason() const;
+    bool resetBoundingBox();
+    bool canRepeatTransform() const;
+    bool repeatLastTransform();
+    bool repeatTransform(int count, bool copy);
+
+    Observed<AlignmentTarget> alignmentTarget{observation};
+    void setAlignmentTarget(const AlignmentTarget&);
+    bool pickAlignmentTarget(Point view);
+    std::string alignmentTargetDescription() const;
+    std::optional<std::string> alignmentUnavailableReason() const;
+    std::optional<std::string> alignmentUnavailableReason(const AlignmentTarget&) const;
+    bool canAlignArtwork() const { return !alignmentUnavailableReason(); }
+    std::optional<AlignmentReport> alignmentReport() const;
+    std::string alignmentMessage() const;
+    bool align(ArtworkAlignment, std::optional<AlignmentTarget> = {});
+
+    // ---- Points and paths
+
+    Observed<std::optional<PointEditingState>> pointEditing{observation};
+    std::vector<PathVertex> editingVertices() const;  // in document coordinates
+    std::vector<BezierHandle> bezierHandles() const;
+    std::optional<BezierHandle> bezierHandle(Point document) const;
+    std::optional<PathVertex> vertex(Point document) const;
+
+    void beginPointEditing(const UUID& objectID);
+    void endPointEditing();
+    void selectVertices(const IDSet&);
+    bool doubleClick(Point view);
+    void setPointSmooth(bool smooth, const UUID& vertexID);
+    void separatePointHandles(const UUID& vertexID);
+    bool canSmoothObject(const UUID&) const;
+    bool smoothObject(const UUID&);
+    bool canSeparateSelected(PathSeparationMode) const;
+    bool separateSelected(PathSeparationMode);
+    bool canSeparateSelectedContours() const {
+        return canSeparateSelected(PathSeparationMode::curve);
+    }
+    bool separateSelectedContours() { return separateSelected(PathSeparationMode::curve); }
+
+    bool canEditCornerRadius() const;
+    std::optional<double> commonCornerRadius() const;
+    bool setCornerRadius(double);
+    std::optional<Point> cornerRadiusHandlePosition() const;
+    std::optional<Point> cornerRadiusHandlePosition(const DrawingObject&) const;
+
+    Observed<std::string> booleanMessage{observation};  // what the last of these came to
+    std::optional<std::string> booleanUnavailableReason(std::optional<BooleanOperation> = {}) const;
+    bool combineSelection(BooleanOperation);
+    bool subtractFromEach();
+    bool divideSelection();
+    std::optional<std::string> convertStrokeToShapeUnavailableReason() const;
+    bool convertStrokeToShape();
+    std::optional<std::string> createOutlinesUnavailableReason() const;
+    bool createOutlines();
+
+    // ---- Linked rectangles and circular repeats
+
+    std::vector<ResolvedConcentricCorners> concentricPairs() const;
+    std::optional<ResolvedConcentricCorners> selectedConcentricPair() const;
+    IDSet selectedLinkedObjectIDs() const;  // all members of the groups that the selection touches
+    std::optional<std::string> linkedObjectEditUnavailableReason() const;
+    std::optional<std::string> concentricGeometryUnavailableReason() const;
+    std::optional<std::string> concentricPairEditUnavailableReason() const;
+    std::optional<std::string> fitAndLinkObjectsUnavailableReason() const;
+    std::optional<std::string> unlinkObjectsUnavailableReason() const;
+    std::optional<std::string> concentricLinkUnavailableReason(const UUID& outerID,
+                                                               const UUID& innerID) const;
+    bool fitAndLinkObjects();
+    bool linkConcentricCorners(const UUID& outerID, const UUID& innerID);
+    bool unlinkObjects();
+    bool setConcentricInnerRadius(double);
+    bool setConcentricPadding(double);
+
+    std::optional<CircularRepeat> selectedCircularRepeat() const;
+    bool canCreateCircularRepeat() const;
+    void promptForCircularCenter();
+    Point snappedCircularCenter(Point, GestureModifiers);
+    void previewCircularRepeat(Point center, double sweep);
+    void clearCircularPreview();
+    bool setCircularRepeat(Point center, int count, double sweep, bool keepUpright);
+    void selectWholeCircularRepeat();
+    bool expandCircularRepeat();
+
+    // ---- Appearance of the selection, or of the next object
+
+    Settable<bool> editNewObjectAppearance{observation};
+    bool appearanceEditsSelection() const;
+    const ObjectAppearance& currentToolAppearance() const;
+    Observed<DrawingToolSettings> toolSettings;
+    bool appearanceSupportsFill() const;
+    bool permitsPaint(const Paint&) const;  // on the active artboard
+    std::optional<std::string> newObjectColorUnavailableReason() const;
+
+    // Nothing where the edited objects differ.
+    std::optional<Paint> commonPaint(PaintChannel) const;
+    std::optional<double> commonOpacity() const;  // from 0 to 1
+    std::optional<double> commonStrokeValue(StrokeField) const;
+    std::optional<double> commonStrokePatternValue(StrokeField) const;
+    std::optional<StrokeAlignment> commonStrokeAlignment() const;
+    std::optional<bool> commonStrokeDashed() const;
+    std::optional<double> commonObjectOpacity() const;
+    std::optional<ArtworkBlendMode> commonObjectBlendMode() const;
+
+    bool setPaint(PaintChannel, const Paint&);
+    bool canApplyFillExtremum() const;
+    bool applyFillExtremum(bool lightest);
+    bool setStrokeValue(StrokeField, double);
+    bool setStrokePatternValue(StrokeField, double);
+    bool setStrokeAlignment(StrokeAlignment);
+    bool setStrokeDashed(bool);
+    bool setOpacity(double percent);
+    std::optional<std::string> objectOpacityUnavailableReason() const;
+    bool setObjectOpacity(double percent);  // of the selection, whatever is edited else
+    bool setObjectBlendMode(ArtworkBlendMode);
+    bool sampleAppearance(Point view);  // the eyedropper
+
+    // Making a colour opaque without changing what is seen.
+    std::optional<std::string> bakeVisibleColorUnavailableReason() const;
+    std::optional<std::string> colorPickerBakeVisibleColorUnavailableReason() const;
+    VisibleColorBake prepareVisibleColorBake(const SourceColor& backdrop, SourceColor::Space target,
+                                             bool matchPalette) const;
+    bool commitVisibleColorBake(const VisibleColorBake&, const SourceColor& backdrop,
+                                SourceColor::Space target);
+
+    // ---- Colour picker: begin, preview as often as you like, commit or cancel
+
+    Settable<PaintChannel> palettePaintChannel{observation};  // what the palette panel paints
+    bool canBeginColorPicker() const;
+    bool beginColorPicker();
+    bool isColorPicking() const;
+    bool commitColorPicker();
+    void cancelColorPicker();
+
+    PaintChannel colorPickerChannel() const;
+    void chooseColorPickerChannel(PaintChannel);
+    bool colorPickerSupportsFill() const;
+    std::string colorPickerTargetLabel() const;
+    std::optional<Paint> colorPickerPaint(PaintChannel) const;
+    std::optional<double> colorPickerOpacity() const;
+    std::optional<double> colorPickerStrokeValue(StrokeField) const;
+    std::optional<StrokeAlignment> colorPickerStrokeAlignment() const;
+
+    bool previewColorPickerPaint(const Paint&, PaintChannel);
+    bool previewColorPickerOpacity(double percent);
+    bool previewColorPickerStrokeValue(StrokeField, double);
+    bool previewColorPickerStrokeAlignment(StrokeAlignment);
+    bool previewColorPickerGradient(PaintChannel, GradientPaint::Kind);
+    bool previewColorPickerGradient(PaintChannel, const GradientPaint&);
+
+    // ---- Gradients
+
+    Observed<std::optional<PaintChannel>> gradientChannel{observation};  // edited on the canvas
+    bool canEditGradientOnCanvas(PaintChannel) const;
+    void editGradientOnCanvas(std::optional<PaintChannel>);
+    struct PlacedGradientHandle {
+        GradientHandle handle;
+        Point position;  // in document coordinates
+    };
+    std::vector<PlacedGradientHandle> gradientHandles() const;
+    std::optional<GradientHandle> selectedGradientHandle() const;
+    std::optional<UUID> gradientStopID(PaintChannel) const;
+    void selectGradientStop(PaintChannel, const UUID&);
+    void cycleGradientHandle(bool backward);
+    bool nudgeGradientHandle(double dx, double dy);
+    bool resetGradientMidpoint(const UUID& stopID);
+
+    bool setGradient(PaintChannel, const GradientPaint&);
+    bool useGradient(PaintChannel, GradientPaint::Kind);
+    bool setGradientStop(PaintChannel, const UUID&, const SourceColor&);
+    bool setGradientStopLocation(PaintChannel, const UUID&, double location);
+    std::optional<UUID> addGradientStop(PaintChannel, double location);
+    bool deleteGradientStop(PaintChannel, const UUID&);
+
+    // ---- Palette. A PaletteEditingSession makes several of these edits one step.
+
+    bool applyPaletteMutation(const PaletteMutation&);
+    void setPalettePreview(std::optional<DocumentPalette> value, const DocumentPalette& original);
+    bool applySwatch(const UUID&, PaintChannel);
+    bool applyGradientSwatch(const UUID&, PaintChannel);
+
+    // ---- Text
+
+    std::vector<NativeText> selectedTexts() const;
+    std::optional<NativeText> selectedText() const;
+    std::vector<std::string> missingTextFonts() const;
+    std::optional<UUID> createText(Point view, std::optional<SharedList<TextRun>> = {});
+    bool setTextRuns(const SharedList<TextRun>&, const UUID& objectID,
+                     const std::optional<FontIntent>& fontChoice = {},
+                     std::span<const TextSpacingChange> = {});
+    bool setTextSpacing(const TextSpacingChange&);
+    bool applyTextFont(const TextFontChange&, bool remember);
+    bool setTextFont(const FontIntent&, bool remember);
+    void previewTextFont(const std::optional<TextFontChange>&);
+
+  private:
+    // ---- Editing: what every command goes through
+
+    // The last transform, to be done again.
+    struct Translation {
+        Point offset;
+    };
+    struct Resize {
+        Size scale;
+        Point anchor;  // as a fraction of the box; it stays where it is
+    };
+    struct Rotation {
+        double degrees;
+        Point center;
+        IDSet selection;
+    };
+    using RepeatOperation = std::variant<Translation, Resize, Rotation, ObjectFlipAxis>;
+
+    // All that undo brings back. Copying it costs nothing.
+    struct Snapshot {
+        SharedList<Artboard> artboards;
+        UUID activeArtboardID, activeLayerID;
+        DrawingObjects objects;
+        IDSet selection;
+        std::optional<PointEditingState> pointEditing;
+        std::optional<UUID> selectedGuideID;
+        SnapSettings snapping;
+        DocumentPalette palette;
+        ArtboardSize defaultArtboardSize;
+        std::optional<RepeatOperation> repeatOperation;
+        bool repeatCreatesCopies = false;
+
+        NativeDocumentContent content() const {
+            return {artboards, objects, snapping, palette, defaultArtboardSize};
+        }
+    };
+    Snapshot captureSnapshot() const;
+    void restoreSnapshot(const Snapshot&);
+    void clearPreviews();
+
+    struct CommitOptions {
+        // The state before the command, for commands that have already changed other things than
+        // the objects.
+        std::optional<Snapshot> before;
+        // Whether the edit has to suit the linked rectangles that it touches.
+        bool validatesLinkedGroups = true;
+        std::optional<RepeatOperation> repeatOperation;
+        bool repeatCreatesCopies = false;
+    };
+    // Makes the objects the document's, with the selection, as one step of the history. What the
+    // rules don't allow is refused: everything is as `before`, and the status says why.
+    bool commitEdit(DrawingObjects, const IDSet& selection, std::string actionName, CommitOptions);
+    bool commitEdit(DrawingObjects edited, const IDSet& selection, std::string actionName) {
+        return commitEdit(std::move(edited), selection, std::move(actionName), {});
+    }
+    bool refuseEdit(const Snapshot& before, std::string reason);  // false
+    void registerUndo(Snapshot restoring, const std::string& actionName);
+    void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
+    void stepUndo(void (UndoManager::*step)());
+    // Changes one artboard as a step of its own.
+    bool editArtboard(const UUID&, std::string actionName,
+                      const std::function<void(Artboard&)>& change);
+
+    void pruneSelection();  // of what is gone or may not be edited
+    void updateStatusHint();
+    void notify();  // the host
+
+    EditingContext editingContext() const;
+    bool isEditable(const DrawingObject&, const SharedList<Artboard>&) const;
+    DrawingObjects repeated(const DrawingObjects& preview) const;
+    const CanvasObjectIndex& committedObjectIndex() const;
+    const CanvasObjectIndex& displayedObjectIndex() const;
+    DrawingObjects stackingOrdered(const DrawingObjects&) const;
+    DrawingObjects activeObjects() const;  // those of the active artboard, in stacking order
+    DrawingObjects selectableObjects() const;
+    struct SelectionFrame {
+        Rect box;
+        ObjectTransform transform;  // from the box to the document
+    };
+    std::optional<SelectionFrame> selectionFrame() const;
+    std::optional<Point> selectionPivot() const;
+    std::optional<ResizeHandle> rotationZoneHandle(Point) const;
+    static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
+
+    void setActiveArtboardID(const UUID&);  // and put it on top
+    void setActiveLayerID(const UUID&);     // and remember it for its artboard
+    void ensureActiveLayer();
+    std::string nextArtboardName() const;
+    Point nextArtboardPosition() const;
+    bool commitLayers(SharedList<DrawingLayer>, std::string actionName,
+                      std::optional<UUID> activeID, DrawingObjects);
+    bool editLayer(const UUID&, std::string actionName,
+                   const std::function<void(DrawingLayer&)>& change);
+
+    double zoomUnit() const;
+    void applyZoom(double, Point anchor);
+    bool canChangePixelPreview(Point anchor) const;
+    void show(const Rect&, const Rect& view, double topInset);
+    void closePanels(const void* exception);
+
+    Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
+    std::map<UUID, UUID> activeLayerByArtboard;
+    UndoManager history{200};
+    std::optional<RepeatOperation> repeatOperation;
+    bool repeatCreatesCopies = false;
+    bool holdsNotifications = false;  // while the document is only half in place
+
+    std::shared_ptr<ArtworkColorPreferences> colorPreferences;
+    ColorPickerMemory& colorPickerMemory;
+    std::optional<DrawingToolPreferences> toolPreferences;
+
+    mutable std::shared_ptr<const CanvasObjectIndex> committedIndex, previewIndex;
+    // The last preview and the same with the copies of its circular repeats.
+    mutable std::optional<std::pair<DrawingObjects, DrawingObjects>> repeatedPreview;
+
+    // ---- Dragging
+
+    class Drag;  // one subclass for each kind, in drags/
+    // A press on an artboard's title, until the pointer has left its place.
+    struct PendingArtboardMove {
+        UUID artboardID;
+        Point start;  // in the view
+        bool duplicate = false;
+    };
+    // What ends with a drag.
+    struct Gesture {
+        std::shared_ptr<Drag> drag;
+        std::optional<PendingArtboardMove> pendingArtboardMove;
+        std::optional<Snapshot> before;  // at the press
+        std::optional<Point> lastPoint;  // in the view
+        bool hasMoved = false;
+    };
+    Observed<Gesture> gesture{observation};
+    Observed<std::optional<UUID>> drawingObjectID{observation};
+    void resetGestureState();
+
+    // The tool that comes back when the key for selecting is released.
+    struct TemporaryTool {
+        EditorTool tool;
+        std::optional<PointEditingState> pointEditing;
+        std::optional<PaintChannel> gradientChannel;
+        IDSet selection;
+        std::optional<UUID> selectedGuideID;
+        bool operator==(const TemporaryTool&) const = default;
+    };
+    Observed<std::optional<TemporaryTool>> temporaryTool{observation};
+    bool temporarySelectionRequested = false;
+    bool updateTemporaryTool();  // whether it switched
+
+    // ---- Appearance
+
+    struct GradientSelection {
+        std::map<PaintChannel, UUID> stops;
+        std::map<PaintChannel, GradientHandle> handles;
+        bool operator==(const GradientSelection&) const = default;
+    };
+    Observed<GradientSelection> gradientSelection{observation};  // as last made on each channel
+    ObjectAppearance newObjectAppearance(EditorTool) const;
+    void conformToolSettings();  // to the palette
+
+    struct ColorPickerDraft;
+    Observed<std::shared_ptr<const ColorPickerDraft>> colorPickerDraft{observation};
+    bool hasCurrentColorPickerDraft() const;
+    std::optional<DrawingObjects> pickedObjects() const;  // as the picker's preview has them
+    struct PalettePreview {
+        DocumentPalette original, value;
+        bool operator==(const PalettePreview&) const = default;
+    };
+    Observed<std::optional<PalettePreview>> palettePreview{observation};
+    Observed<std::optional<DrawingObjects>> textFontPreview{observation};
+};
+
+}  // namespace zerafin

@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/session/TestSession.h"
+
+namespace zerafin::test {
+namespace {
+
+std::vector<WalkStep> allSteps() {
+    std::vector<WalkStep> all{
+        {"undo", [](auto& session, auto&) { session.undo(); }},
+        {"redo", [](auto& session, auto&) { session.redo(); }},
+        {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
+    };
+    for (const auto steps : {selectionSteps, layerSteps, artboardSteps})
+        for (auto& step : steps()) all.push_back(std::move(step));
+    return all;
+}
+
+std::vector<DrawingObject> startingObjects() {
+    std::vector<DrawingObject> objects{
+        rectangle(1, {10, 10, 100, 60}),
+        rectangle(2, {60, 40, 120, 80}, 12),
+        object(3, EllipseGeometry{{200, 50, 80, 40}}),
+        object(4, line({20, 200}, {180, 260}, 5)),
+        rectangle(5, {300, 300, 50, 50}),
+        rectangle(6, {340, 320, 50, 50}),
+    };
+    objects[4].groupPath = objects[5].groupPath = {id(90)};
+    return objects;
+}
+
+void expectPromises(const DocumentSession& session) {
+    const auto content = session.documentContent();
+    ASSERT_NO_THROW(content.validate());
+    ASSERT_EQ(NativeDocumentFormat::decode(session.nativeDocumentData().span()), content);
+
+    const auto& boards = session.artboards();
+    const auto board = std::ranges::find(boards, session.activeArtboardID(), &Artboard::id);
+    ASSERT_NE(board, boards.end());
+    ASSERT_NE(std::ranges::find(board->layers, session.activeLayerID(), &DrawingLayer::id),
+              board->layers.end());
+    std::size_t selected = 0;
+    for (const auto& object : content.objects)
+        if (session.selectedIDs().contains(object.id)) {
+            ++selected;
+            ASSERT_TRUE(session.isEditable(object));
+        }
+    ASSERT_EQ(selected, session.selectedIDs().size());
+    if (session.pointEditing()) {
+        ASSERT_TRUE(session.selectedIDs().contains(session.pointEditing()->objectID));
+    }
+    ASSERT_EQ(session.canUndo(), session.undoManager().canUndo());
+    ASSERT_EQ(session.canRedo(), session.undoManager().canRedo());
+}
+
+TEST(SessionWalk, keepsItsPromisesAndFindsItsWayBack) {
+    const auto steps = allSteps();
+    for (int seed = 0; seed < 40; ++seed) {
+        Random random(seed);
+        TestSession session(startingObjects());
+        const auto first = session.documentContent();
+        std::string path;
+        for (int i = 0; i < 100; ++i) {
+            const auto& step = pickFrom(random, steps);
+            path += step.name + " ";
+            SCOPED_TRACE("seed " + std::to_string(seed) + ": " + path);
+            step.take(session, random);
+            expectPromises(session);
+            if (testing::Test::HasFatalFailure()) return;
+        }
+        SCOPED_TRACE("seed " + std::to_string(seed) + ": " + path);
+        session.cancelGesture();
+        while (session.canRedo()) session.redo();
+        const auto last = session.documentContent();
+        while (session.canUndo()) session.undo();
+        ASSERT_EQ(session.documentContent(), first);
+        while (session.canRedo()) session.redo();
+        ASSERT_EQ(session.documentContent(), last);
+    }
+}
+
+}  // namespace
+}  // namespace zerafin::test

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "core/color/BundledPalettes.h"
+#include "core/model/TestObjects.h"
+#include "core/session/DocumentSession.h"
+
+// What the tests of the editing session share.
+namespace zerafin::test {
+
+inline DocumentSession::Setup sessionSetup() {
+    static ColorPickerMemory memory;
+    return {.palette = BundledPalettes::essentials(), .colorPickerMemory = &memory};
+}
+
+// A session with these objects on its first layer.
+struct TestSession : DocumentSession {
+    TestSession(std::vector<DrawingObject> = {});
+};
+
+// ---- Walks: whatever a user does, the session keeps its promises.
+
+using Random = std::mt19937_64;
+
+inline int pick(Random& random, int count) {
+    return std::uniform_int_distribution(0, count - 1)(random);
+}
+template <class List>
+const auto& pickFrom(Random& random, const List& list) {
+    return list[pick(random, static_cast<int>(list.size()))];
+}
+
+struct WalkStep {
+    std::string name;
+    std::function<void(DocumentSession&, Random&)> take;
+};
+
+// Each group of commands has its own, beside its tests.
+std::vector<WalkStep> selectionSteps();
+std::vector<WalkStep> layerSteps();
+std::vector<WalkStep> artboardSteps();
+
+}  // namespace zerafin::test

@@ -1,0 +1,284 @@
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/DocumentSession.h"
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr double newArtboardDistance = 100, minimumExtent = 8;
+
+auto find(const SharedList<Artboard>& boards, const UUID& id) {
+    return std::ranges::find(boards, id, &Artboard::id);
+}
+
+int number(const SharedList<Artboard>& boards, const UUID& id) {
+    const auto found = find(boards, id);
+    return found == boards.end() ? 1 : static_cast<int>(found - boards.begin()) + 1;
+}
+
+}  // namespace
+
+const Artboard& DocumentSession::artboard() const {
+    const auto found = find(artboards(), activeArtboardID());
+    return found == artboards().end() ? artboards().front() : *found;
+}
+
+const SharedList<Artboard>& DocumentSession::displayedArtboards() const {
+    return artboardPreview() ? *artboardPreview() : artboards();
+}
+
+std::vector<Artboard> DocumentSession::exportableArtboards() const {
+    std::vector<Artboard> visible;
+    std::ranges::copy_if(artboards(), std::back_inserter(visible), &Artboard::isVisible);
+    return visible;
+}
+
+std::vector<Artboard> DocumentSession::stackedArtboards() const {
+    // Boards that were never activated, or came back with an undo, lie below the others.
+    std::unordered_map<UUID, int> places;
+    for (const auto& id : artboardStack()) places[id] = static_cast<int>(places.size()) + 1;
+    std::vector<Artboard> stack;
+    std::ranges::copy_if(displayedArtboards(), std::back_inserter(stack), &Artboard::isVisible);
+    std::ranges::stable_sort(stack, {}, [&](const auto& board) {
+        const auto place = places.find(board.id);
+        return place == places.end() ? 0 : place->second;
+    });
+    return stack;
+}
+
+int DocumentSession::activeArtboardNumber() const {
+    return number(artboards(), activeArtboardID());
+}
+
+int DocumentSession::artboardNumber(const UUID& id) const {
+    return number(displayedArtboards(), id);
+}
+
+std::optional<int> DocumentSession::stackingPosition(const DrawingObject& wanted) const {
+    int position = 0;
+    for (const auto& object : objects()) {
+        if (object.layerID != wanted.layerID) continue;
+        ++position;
+        if (object.id == wanted.id) return position;
+    }
+    return std::nullopt;
+}
+
+ArtboardPreview DocumentSession::previewMode(const UUID& id) const {
+    if (const auto chosen = previewModes().find(id); chosen != previewModes().end())
+        return chosen->second;
+    const auto board = find(artboards(), id);
+    return board == artboards().end() || board->previewColor == PreviewColor::white()
+               ? ArtboardPreview::light
+               : ArtboardPreview::custom;
+}
+
+PreviewColor DocumentSession::previewColor(const Artboard& board, const PreviewColor& dark,
+                                           const PreviewColor& light) const {
+    switch (previewMode(board.id)) {
+        case ArtboardPreview::custom:
+            return board.previewColor;
+        case ArtboardPreview::dark:
+            return dark;
+        case ArtboardPreview::light:
+            return light;
+    }
+    return light;
+}
+
+void DocumentSession::setArtboardPreview(ArtboardPreview mode) {
+    previewModes.edit()[activeArtboardID()] = mode;
+    notify();
+}
+
+void DocumentSession::setActiveArtboardID(const UUID& id) {
+    activeArtboardID = id;
+    std::unordered_set<UUID> existing;
+    for (const auto& board : artboards()) existing.insert(board.id);
+    std::vector<UUID> stack;
+    std::ranges::copy_if(artboardStack(), std::back_inserter(stack), [&](const UUID& other) {
+        return other != id && existing.contains(other);
+    });
+    stack.push_back(id);
+    artboardStack = std::move(stack);
+}
+
+void DocumentSession::activateArtboard(const UUID& id) {
+    if (find(artboards(), id) == artboards().end()) return;
+    if (id == activeArtboardID()) {
+        const auto stack = stackedArtboards();
+        if (!stack.empty() && stack.back().id == id) return;
+        setActiveArtboardID(id);
+        return notify();
+    }
+    cancelGesture();
+    setActiveArtboardID(id);
+    selectedGuideID = std::nullopt;
+    ensureActiveLayer();
+    selectedIDs = IDSet{};
+    pointEditing = std::nullopt;
+    updateStatusHint();
+    notify();
+}
+
+// The layer that was active when the artboard was, or the first usable one.
+void DocumentSession::ensureActiveLayer() {
+    const auto remembered = activeLayerByArtboard.find(activeArtboardID());
+    if (remembered != activeLayerByArtboard.end()) activeLayerID = remembered->second;
+    setActiveLayerID(activeLayer(activeArtboardID())->id);
+}
+
+std::string DocumentSession::nextArtboardName() const {
+    std::unordered_set<std::string_view> names;
+    for (const auto& board : artboards()) names.insert(board.name);
+    for (int n = 1;; ++n)
+        if (const auto name = "Artboard " + std::to_string(n); !names.contains(name)) return name;
+}
+
+// To the right of all others.
+Point DocumentSession::nextArtboardPosition() const {
+    double right = -maximumCoordinate;
+    for (const auto& board : artboards()) right = std::max(right, board.frame().maxX());
+    return {std::round(right + newArtboardDistance), artboard().position.y};
+}
+
+std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
+    cancelGesture();
+    if (artboards().size() >= maximumArtboards) return std::nullopt;
+    const Artboard added{
+        .id = UUID::random(),
+        .name = nextArtboardName(),
+        .bounds = {0, 0, defaultArtboardSize().width, defaultArtboardSize().height},
+        .position = at ? rounded(*at) : nextArtboardPosition()};
+    if (!added.isValid()) return std::nullopt;
+
+    const Snapshot before = captureSnapshot();
+    artboards.edit().push_back(added);
+    setActiveArtboardID(added.id);
+    ensureActiveLayer();
+    selectedIDs = IDSet{};
+    pointEditing = std::nullopt;
+    if (!commitEdit(objects(), {}, "Add Artboard", {.before = before})) return std::nullopt;
+    return added.id;
+}
+
+bool DocumentSession::useArtboardSizeAsDefault(const UUID& id) {
+    const auto board = find(artboards(), id);
+    if (isInteracting() || board == artboards().end()) return false;
+    const Snapshot before = captureSnapshot();
+    defaultArtboardSize = ArtboardSize{board->bounds.extentX(), board->bounds.extentY()};
+    return commitEdit(objects(), selectedIDs(), "Set Default Artboard Size", {.before = before});
+}
+
+bool DocumentSession::editArtboard(const UUID& id, std::string actionName,
+                                   const std::function<void(Artboard&)>& change) {
+    cancelGesture();
+    auto edited = artboards();
+    const auto found = find(edited, id);
+    if (found == edited.end()) return false;
+    const auto position = found - edited.begin();
+    change(edited.edit()[position]);
+    if (!edited[position].isValid()) return false;
+
+    const Snapshot before = captureSnapshot();
+    artboards = std::move(edited);
+    if (!commitEdit(objects(), selectedIDs(), std::move(actionName), {.before = before}))
+        return false;
+    updateStatusHint();
+    return true;
+}
+
+bool DocumentSession::setPaletteOnly(bool value, const UUID& id) {
+    const auto board = find(artboards(), id);
+    if (board == artboards().end() || board->paletteOnly == value) return false;
+    return editArtboard(id, "Use Palette Colors Only",
+                        [&](auto& edited) { edited.paletteOnly = value; });
+}
+
+bool DocumentSession::setArtboardGeometry(ArtboardField field, double value) {
+    const bool isExtent = field == ArtboardField::width || field == ArtboardField::height;
+    if (!artboard().isVisible || artboard().isLocked || !isWithinLimit(value) ||
+        (isExtent && value < minimumExtent))
+        return false;
+    return editArtboard(activeArtboardID(), "Set Artboard Geometry", [&](auto& board) {
+        switch (field) {
+            case ArtboardField::x:
+                board.position.x = std::round(value);
+                break;
+            case ArtboardField::y:
+                board.position.y = std::round(value);
+                break;
+            case ArtboardField::width:
+                board.bounds.width = value;
+                break;
+            case ArtboardField::height:
+                board.bounds.height = value;
+                break;
+        }
+    });
+}
+
+bool DocumentSession::renameArtboard(const UUID& id, std::string_view name) {
+    std::string wanted(trimmed(name));
+    if (wanted.empty()) wanted = nextArtboardName();
+    return editArtboard(id, "Rename Artboard", [&](auto& board) { board.name = wanted; });
+}
+
+bool DocumentSession::setArtboardPreviewColor(const PreviewColor& color) {
+    return editArtboard(activeArtboardID(), "Artboard Background",
+                        [&](auto& board) { board.previewColor = color; });
+}
+
+bool DocumentSession::setArtboardVisibility(const UUID& id, bool visible) {
+    return editArtboard(id, visible ? "Show Artboard" : "Hide Artboard",
+                        [&](auto& board) { board.isVisible = visible; });
+}
+
+bool DocumentSession::setArtboardLocked(const UUID& id, bool locked) {
+    return editArtboard(id, locked ? "Lock Artboard" : "Unlock Artboard",
+                        [&](auto& board) { board.isLocked = locked; });
+}
+
+bool DocumentSession::reorderArtboard(const UUID& id, std::size_t index) {
+    cancelGesture();
+    const auto found = find(artboards(), id);
+    if (index >= artboards().size() || found == artboards().end()) return false;
+    const Snapshot before = captureSnapshot();
+    auto edited = artboards().vector();
+    const auto from = edited.begin() + (found - artboards().begin());
+    const auto to = edited.begin() + index;
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+    artboards = std::move(edited);
+    return commitEdit(objects(), selectedIDs(), "Reorder Artboards", {.before = before});
+}
+
+bool DocumentSession::deleteArtboard(const UUID& id, bool includingContents) {
+    cancelGesture();
+    const auto found = find(artboards(), id);
+    if (artboards().size() < 2 || found == artboards().end()) return false;
+    auto remaining = objects().filtered([&](const auto& o) { return o.artboardID != id; });
+    if (!includingContents && remaining.size() != objects().size()) return false;
+
+    const Snapshot before = captureSnapshot();
+    const std::size_t position = found - artboards().begin();
+    auto edited = artboards().vector();
+    edited.erase(edited.begin() + position);
+    const UUID neighbour = edited[std::min(position, edited.size() - 1)].id;
+    artboards = std::move(edited);
+    if (id == before.activeArtboardID) {
+        setActiveArtboardID(neighbour);
+        ensureActiveLayer();
+    }
+    return commitEdit(std::move(remaining), selectedIDs(), "Delete Artboard", {.before = before});
+}
+
+}  // namespace zerafin

@@ -1,0 +1,108 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/DocumentSession.h"
+
+namespace zerafin {
+
+namespace {
+
+const LayoutGuide* find(const Artboard& board, const std::optional<UUID>& id) {
+    const auto found = std::ranges::find_if(board.layout.guides,
+                                            [&](const auto& guide) { return guide.id == id; });
+    return found == board.layout.guides.end() ? nullptr : &*found;
+}
+
+bool isUsable(const Artboard& board) {
+    return board.isVisible && !board.isLocked;
+}
+
+}  // namespace
+
+std::optional<LayoutGuide> DocumentSession::selectedGuide() const {
+    const auto& boards = displayedArtboards();
+    const auto board = std::ranges::find(boards, activeArtboardID(), &Artboard::id);
+    const auto* guide = board == boards.end() ? nullptr : find(*board, selectedGuideID());
+    return guide ? std::optional(*guide) : std::nullopt;
+}
+
+bool DocumentSession::canAddGuide() const {
+    std::size_t total = 0;
+    for (const auto& board : artboards()) total += board.layout.guides.size();
+    return isUsable(artboard()) && artboard().layout.guides.size() < LayoutGuide::maximumCount &&
+           total < NativeDocumentContent::maximumGuides && !isInteracting();
+}
+
+bool DocumentSession::canClearGuides() const {
+    return isUsable(artboard()) && !artboard().layout.guides.empty() && !isInteracting();
+}
+
+void DocumentSession::selectGuide(const UUID& id) {
+    cancelGesture();
+    if (!isUsable(artboard()) || !artboard().layout.guidesVisible || !find(artboard(), id)) return;
+    selectedGuideID = id;
+    selectedIDs = IDSet{};
+    pointEditing = std::nullopt;
+    updateStatusHint();
+    notify();
+}
+
+std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
+                                              std::optional<double> position) {
+    if (!canAddGuide()) return std::nullopt;
+    const Rect& box = artboard().bounds;
+    const LayoutGuide guide{UUID::random(), orientation,
+                            position.value_or(coordinate(orientation, {box.midX(), box.midY()}))};
+    if (!guide.isValid() || !editArtboard(activeArtboardID(), "Add Guide", [&](auto& board) {
+            board.layout.guides.push_back(guide);
+            board.layout.guidesVisible = true;
+        }))
+        return std::nullopt;
+    selectGuide(guide.id);
+    return guide.id;
+}
+
+bool DocumentSession::setGuidePosition(const UUID& id, double value) {
+    if (!isUsable(artboard()) || !isWithinLimit(value) || !find(artboard(), id)) return false;
+    return editArtboard(activeArtboardID(), "Move Guide", [&](auto& board) {
+        std::ranges::find(board.layout.guides.edit(), id, &LayoutGuide::id)->position = value;
+    });
+}
+
+bool DocumentSession::deleteGuide(const UUID& id) {
+    if (!isUsable(artboard()) || !find(artboard(), id)) return false;
+    return editArtboard(activeArtboardID(), "Delete Guide", [&](auto& board) {
+        std::erase_if(board.layout.guides.edit(), [&](const auto& g) { return g.id == id; });
+    });
+}
+
+bool DocumentSession::clearGuides() {
+    return canClearGuides() && editArtboard(activeArtboardID(), "Clear Guides", [](auto& board) {
+               board.layout.guides = SharedList<LayoutGuide>();
+           });
+}
+
+bool DocumentSession::setGuidesVisible(bool visible) {
+    return editArtboard(activeArtboardID(), visible ? "Show Guides" : "Hide Guides",
+                        [&](auto& board) { board.layout.guidesVisible = visible; });
+}
+
+bool DocumentSession::setGridVisible(bool visible) {
+    return editArtboard(activeArtboardID(), visible ? "Show Grid" : "Hide Grid",
+                        [&](auto& board) { board.layout.grid.isVisible = visible; });
+}
+
+bool DocumentSession::setGrid(GridField field, double value) {
+    if (!std::isfinite(value)) return false;
+    return editArtboard(activeArtboardID(), "Set Grid", [&](auto& board) {
+        LayoutGrid& grid = board.layout.grid;
+        double& number = field == GridField::spacingX   ? grid.spacingX
+                         : field == GridField::spacingY ? grid.spacingY
+                         : field == GridField::originX  ? grid.originX
+                                                        : grid.originY;
+        number = std::round(value);
+    });
+}
+
+}  // namespace zerafin

@@ -1,0 +1,167 @@
+#include <algorithm>
+#include <string>
+
+#include "core/session/CanvasObjectIndex.h"
+#include "core/session/DocumentSession.h"
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+namespace {
+
+const DrawingLayer* find(const SharedList<DrawingLayer>& layers, const std::optional<UUID>& id) {
+    const auto found = std::ranges::find_if(layers, [&](const auto& l) { return l.id == id; });
+    return found == layers.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+const DrawingLayer& DocumentSession::layer() const {
+    const auto* active = find(layers(), activeLayerID());
+    return active ? *active : layers().front();
+}
+
+std::optional<DrawingLayer> DocumentSession::activeLayer(const UUID& artboardID) const {
+    const auto& boards = displayedArtboards();
+    const auto board = std::ranges::find(boards, artboardID, &Artboard::id);
+    if (board == boards.end() || board->layers.empty()) return std::nullopt;
+
+    std::optional<UUID> wanted = activeLayerID();
+    if (artboardID != activeArtboardID()) {
+        const auto remembered = activeLayerByArtboard.find(artboardID);
+        wanted = remembered == activeLayerByArtboard.end() ? std::nullopt
+                                                           : std::optional(remembered->second);
+    }
+    if (const auto* layer = find(board->layers, wanted)) return *layer;
+    const auto usable = std::ranges::find_if(
+        board->layers, [](const auto& layer) { return layer.isVisible && !layer.isLocked; });
+    return usable == board->layers.end() ? board->layers.front() : *usable;
+}
+
+bool DocumentSession::canDraw() const {
+    return artboard().isVisible && !artboard().isLocked && layer().isVisible && !layer().isLocked;
+}
+
+void DocumentSession::setActiveLayerID(const UUID& id) {
+    activeLayerID = id;
+    activeLayerByArtboard[activeArtboardID()] = id;
+}
+
+void DocumentSession::activateLayer(const UUID& id) {
+    if (!find(layers(), id)) return;
+    cancelGesture();
+    setActiveLayerID(id);
+    updateStatusHint();
+    notify();
+}
+
+// Commits other layers for the active artboard.
+bool DocumentSession::commitLayers(SharedList<DrawingLayer> edited, std::string actionName,
+                                   std::optional<UUID> activeID, DrawingObjects remaining) {
+    const Snapshot before = captureSnapshot();
+    for (auto& board : artboards.edit().edit())
+        if (board.id == before.activeArtboardID) board.layers = std::move(edited);
+    if (activeID) setActiveLayerID(*activeID);
+    if (!commitEdit(std::move(remaining), selectedIDs(), std::move(actionName), {.before = before}))
+        return false;
+    updateStatusHint();
+    return true;
+}
+
+std::optional<UUID> DocumentSession::addLayer() {
+    cancelGesture();
+    if (layers().size() >= maximumLayers) return std::nullopt;
+    auto edited = layers();
+    const DrawingLayer added{.id = UUID::random(),
+                             .name = "Layer " + std::to_string(edited.size() + 1)};
+    edited.push_back(added);
+    if (!commitLayers(std::move(edited), "Add Layer", added.id, objects())) return std::nullopt;
+    return added.id;
+}
+
+bool DocumentSession::editLayer(const UUID& id, std::string actionName,
+                                const std::function<void(DrawingLayer&)>& change) {
+    cancelGesture();
+    auto edited = layers();
+    const auto* layer = find(edited, id);
+    if (!layer) return false;
+    const auto position = layer - edited.vector().data();
+    auto& changed = edited.edit()[position];
+    change(changed);
+    return changed.isValid() &&
+           commitLayers(std::move(edited), std::move(actionName), std::nullopt, objects());
+}
+
+bool DocumentSession::renameLayer(const UUID& id, std::string_view name) {
+    return editLayer(id, "Rename Layer", [&](auto& layer) { layer.name = trimmed(name); });
+}
+
+bool DocumentSession::setLayerVisibility(const UUID& id, bool visible) {
+    return editLayer(id, visible ? "Show Layer" : "Hide Layer",
+                     [&](auto& layer) { layer.isVisible = visible; });
+}
+
+bool DocumentSession::setLayerLocked(const UUID& id, bool locked) {
+    return editLayer(id, locked ? "Lock Layer" : "Unlock Layer",
+                     [&](auto& layer) { layer.isLocked = locked; });
+}
+
+bool DocumentSession::reorderLayer(const UUID& id, std::size_t index) {
+    cancelGesture();
+    const auto* layer = find(layers(), id);
+    if (!layer || index >= layers().size()) return false;
+    auto edited = layers().vector();
+    const DrawingLayer moved = *layer;
+    std::erase(edited, moved);
+    edited.insert(edited.begin() + index, moved);
+    return commitLayers(std::move(edited), "Reorder Layers", std::nullopt, objects());
+}
+
+bool DocumentSession::deleteLayer(const UUID& id, bool includingContents) {
+    cancelGesture();
+    const auto* layer = find(layers(), id);
+    if (!layer || layers().size() < 2) return false;
+    auto remaining = objects().filtered([&](const auto& o) { return o.layerID != id; });
+    if (!includingContents && remaining.size() != objects().size()) return false;
+
+    auto edited = layers().vector();
+    const std::size_t position = layer - layers().vector().data();
+    edited.erase(edited.begin() + position);
+    std::optional<UUID> active;
+    if (activeLayerID() == id) active = edited[std::min(position, edited.size() - 1)].id;
+    return commitLayers(std::move(edited), "Delete Layer", active, std::move(remaining));
+}
+
+bool DocumentSession::assignSelectionToLayer(const UUID& id) {
+    return !pointEditing() && assignObjects(selectedIDs(), id);
+}
+
+bool DocumentSession::assignObjects(const IDSet& ids, const UUID& layerID) {
+    cancelGesture();
+    const auto* target = find(layers(), layerID);
+    if (ids.empty() || !target || !target->isVisible || target->isLocked) return false;
+
+    const auto isMoving = [&](const auto& object) { return ids.contains(object.id); };
+    const auto moving = stackingOrdered(objects().filtered(isMoving));
+    const bool canMove =
+        moving.size() == ids.size() && std::ranges::all_of(moving, [&](const auto& object) {
+            return object.artboardID == activeArtboardID() && isEditable(object);
+        });
+    if (!canMove || committedObjectIndex().expandedToGroups(ids) != ids) return false;
+    if (std::ranges::all_of(moving, [&](const auto& o) { return o.layerID == layerID; })) {
+        activateLayer(layerID);
+        return true;
+    }
+
+    const Snapshot before = captureSnapshot();
+    auto edited = objects().filtered([&](const auto& object) { return !isMoving(object); });
+    for (auto object : moving) {
+        object.layerID = layerID;
+        object.circularRepeat.reset();
+        edited.push_back(std::move(object));
+    }
+    setActiveLayerID(layerID);
+    return commitEdit(std::move(edited), selectedIDs(), "Assign Layer", {.before = before});
+}
+
+}  // namespace zerafin

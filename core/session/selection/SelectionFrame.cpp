@@ -1,0 +1,125 @@
+#include <cmath>
+#include <numbers>
+
+#include "core/session/CanvasObjectIndex.h"
+#include "core/session/DocumentSession.h"
+
+namespace zerafin {
+
+namespace {
+
+// Rotation begins just outside a corner. In view points.
+constexpr double rotationZoneStart = 9, rotationZoneEnd = 24;
+
+std::optional<Rect> united(const std::optional<Rect>& box, const Rect& other) {
+    return box ? box->united(other) : other;
+}
+
+}  // namespace
+
+std::optional<Rect> DocumentSession::unionBounds(const IDSet& ids, const DrawingObjects& objects) {
+    std::optional<Rect> box;
+    for (const auto& object : objects)
+        if (ids.contains(object.id)) {
+            const bool isExact =
+                !object.groupPath.empty() || object.geometry.template is<LineGeometry>();
+            box = united(box, isExact ? object.selectionBounds() : object.bounds());
+        }
+    return box;
+}
+
+std::optional<Rect> DocumentSession::selectionBounds() const {
+    if (selectedIDs().empty()) return std::nullopt;
+    if (const auto object = selectedObject())
+        return object->geometry.is<LineGeometry>() ? object->selectionBounds() : object->bounds();
+    return unionBounds(selectedIDs(), displayedObjects());
+}
+
+std::optional<Rect> DocumentSession::selectionDisplayBounds() const {
+    const auto& index = displayedObjectIndex();
+    std::optional<Rect> box;
+    for (const auto& id : selectedIDs())
+        if (const auto* object = index.find(id)) box = united(box, object->selectionBounds());
+    return box;
+}
+
+std::optional<Rect> DocumentSession::selectionBoundsOfGroup(const UUID& groupID) const {
+    return displayedObjectIndex().groupSelectionBounds(groupID);
+}
+
+// A single object is framed in its own directions, several ones by an upright box.
+std::optional<DocumentSession::SelectionFrame> DocumentSession::selectionFrame() const {
+    if (const auto object = selectedObject())
+        return SelectionFrame{object->localSelectionBounds(), object->selectionFrameTransform()};
+    if (const auto box = selectionDisplayBounds()) return SelectionFrame{*box, {}};
+    return std::nullopt;
+}
+
+std::optional<Path> DocumentSession::selectionFramePath() const {
+    const auto frame = selectionFrame();
+    if (!frame) return std::nullopt;
+    return Path::rectangle(frame->box).transformed(frame->transform.affine());
+}
+
+std::optional<Point> DocumentSession::selectionHandlePosition(ResizeHandle handle) const {
+    const auto frame = selectionFrame();
+    if (!frame) return std::nullopt;
+    return frame->transform.applying(position(handle, frame->box));
+}
+
+std::optional<Point> DocumentSession::selectionPivot() const {
+    const auto frame = selectionFrame();
+    if (!frame) return std::nullopt;
+    return frame->transform.applying({frame->box.midX(), frame->box.midY()});
+}
+
+ResizeHandle DocumentSession::resizeCursorHandle(ResizeHandle handle) const {
+    const auto object = selectedObject();
+    if (!object || object->selectionFrameTransform().isIdentity()) return handle;
+
+    constexpr ResizeHandle clockwise[] = {ResizeHandle::right,  ResizeHandle::bottomRight,
+                                          ResizeHandle::bottom, ResizeHandle::bottomLeft,
+                                          ResizeHandle::left,   ResizeHandle::topLeft,
+                                          ResizeHandle::top,    ResizeHandle::topRight};
+    const Point way = object->selectionFrameTransform().affine().applyLinear(fraction(handle));
+    const double eighths = std::round(std::atan2(way.y, way.x) / (std::numbers::pi / 4));
+    return clockwise[(static_cast<int>(eighths) + 8) % 8];
+}
+
+std::optional<ResizeHandle> DocumentSession::rotationZoneHandle(Point point) const {
+    const auto bounds = selectionBounds();
+    if (!bounds) return std::nullopt;
+    const auto object = selectedObject();
+    const Rect box = object ? object->localSelectionBounds() : *bounds;
+    const Point local = object ? object->selectionFrameTransform().unapplying(point) : point;
+
+    for (const auto corner : {ResizeHandle::topLeft, ResizeHandle::topRight,
+                              ResizeHandle::bottomRight, ResizeHandle::bottomLeft}) {
+        const Point handle = selectionHandlePosition(corner).value_or(position(corner, *bounds));
+        const double distance = length(point - handle) * zoom();
+        if (distance < rotationZoneStart || distance > rotationZoneEnd) continue;
+        const Point beyond = local - position(corner, box), outward = fraction(corner);
+        if (outward.x * beyond.x >= 0 && outward.y * beyond.y >= 0) return corner;
+    }
+    return std::nullopt;
+}
+
+std::optional<double> DocumentSession::selectionRotation() const {
+    const auto ordered = stackingOrdered(displayedObjects().filtered(
+        [&](const auto& object) { return selectedIDs().contains(object.id); }));
+    if (ordered.empty()) return std::nullopt;
+    return ordered.front().selectionFrameTransform().angle();
+}
+
+std::vector<PathVertex> DocumentSession::lineHandles() const {
+    if (tool() != EditorTool::selection || pointEditing() || !gradientHandles().empty()) return {};
+    const auto object = selectedObject();
+    const auto* line = object ? object->geometry.as<LineGeometry>() : nullptr;
+    if (!line) return {};
+    const auto placed = [&](const PathVertex& vertex) {
+        return PathVertex{vertex.id, object->transform.applying(vertex.position)};
+    };
+    return {placed(line->start), placed(line->end)};
+}
+
+}  // namespace zerafin

@@ -1,0 +1,146 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/session/DocumentSession.h"
+#include "core/session/drags/Drag.h"
+
+namespace zerafin {
+
+namespace {
+
+// 1 to 64,000 per cent.
+constexpr double minimumZoom = 0.01, maximumZoom = 640;
+constexpr double fitMargin = 80;  // on every side
+
+// Shows a rectangle of the canvas in the middle of a view.
+struct Fit {
+    double zoom;
+    Point pan;
+};
+std::optional<Fit> fitted(const Rect& view, double topInset, const Rect& shown) {
+    const double width = view.width, height = view.height - topInset;
+    if (!view.isFinite() || !std::isfinite(topInset) || topInset < 0 || !(width > 2 * fitMargin) ||
+        !(height > 2 * fitMargin))
+        return std::nullopt;
+    const double zoom = std::clamp(std::min((width - 2 * fitMargin) / shown.extentX(),
+                                            (height - 2 * fitMargin) / shown.extentY()),
+                                   minimumZoom, maximumZoom);
+    return Fit{zoom,
+               {view.x + (width - shown.extentX() * zoom) / 2 - shown.minX() * zoom,
+                view.y + topInset + (height - shown.extentY() * zoom) / 2 - shown.minY() * zoom}};
+}
+
+}  // namespace
+
+Point DocumentSession::masterPoint(Point view) const {
+    return (view - pan()) * (1 / zoom());
+}
+
+Point DocumentSession::worldPoint(Point view) const {
+    return masterPoint(view) - artboard().position;
+}
+
+Point DocumentSession::viewPoint(Point document) const {
+    return (document + artboard().position) * zoom() + pan();
+}
+
+// Pixels of the screen, or view points, for each point at 100 %.
+double DocumentSession::zoomUnit() const {
+    return pixelPreview() == PixelPreview::actualPixels ? backingScale() : 1;
+}
+
+double DocumentSession::zoomPercentage() const {
+    return zoom() * 100 * zoomUnit();
+}
+
+void DocumentSession::setArtworkView(ArtworkView view) {
+    if (view == artworkView()) return;
+    artworkView = view;
+    notify();
+}
+
+void DocumentSession::toggleArtworkView() {
+    setArtworkView(artworkView() == ArtworkView::preview ? ArtworkView::outline
+                                                         : ArtworkView::preview);
+}
+
+void DocumentSession::applyZoom(double wanted, Point anchor) {
+    const Point anchored = masterPoint(anchor);
+    const auto dragged = gesture().lastPoint;
+    const Point draggedMaster = masterPoint(dragged.value_or(Point{}));
+
+    zoom = std::clamp(wanted, minimumZoom / zoomUnit(), maximumZoom / zoomUnit());
+    pan = anchor - anchored * zoom();
+    // A running drag stays on its point of the document.
+    if (dragged) gesture.edit().lastPoint = draggedMaster * zoom() + pan();
+    notify();
+}
+
+void DocumentSession::setZoom(double value, Point anchor) {
+    if (gesture().drag || !std::isfinite(value) || !anchor.isFinite()) return;
+    applyZoom(value, anchor);
+}
+
+void DocumentSession::setZoomPercentage(double percentage, Point anchor) {
+    if (std::isfinite(percentage) && percentage > 0)
+        setZoom(percentage / (100 * zoomUnit()), anchor);
+}
+
+bool DocumentSession::canChangePixelPreview(Point anchor) const {
+    return !isPanning() && !isMovingArtboard() && !activeArtboardResize() && anchor.isFinite();
+}
+
+void DocumentSession::setPixelPreview(PixelPreview mode, Point anchor) {
+    if (!canChangePixelPreview(anchor)) return;
+    pixelPreview = mode;
+    applyZoom(1 / zoomUnit(), anchor);
+}
+
+void DocumentSession::togglePixelPreview(Point anchor) {
+    if (!canChangePixelPreview(anchor)) return;
+    const double percentage = zoomPercentage();
+    pixelPreview = pixelPreview() == PixelPreview::pointSize ? PixelPreview::actualPixels
+                                                             : PixelPreview::pointSize;
+    applyZoom(percentage / (100 * zoomUnit()), anchor);
+}
+
+void DocumentSession::updateBackingScale(double scale, Point anchor) {
+    if (!(scale >= 1 && scale <= 16) || !anchor.isFinite() || scale == backingScale()) return;
+    const double old = backingScale();
+    backingScale = scale;
+    if (pixelPreview() == PixelPreview::pointSize) return notify();
+    finishPan();
+    applyZoom(old * zoom() / scale, anchor);
+}
+
+void DocumentSession::finishPan() {
+    if (!isPanning()) return;
+    resetGestureState();
+    notify();
+}
+
+void DocumentSession::show(const Rect& shown, const Rect& view, double topInset) {
+    const auto fit = fitted(view, topInset, shown);
+    if (!fit) return;
+    cancelGesture();
+    zoom = fit->zoom;
+    pan = fit->pan;
+    notify();
+}
+
+void DocumentSession::fit(const Rect& view, double topInset) {
+    const Artboard& board = artboard();
+    show({board.position.x, board.position.y, board.bounds.extentX(), board.bounds.extentY()}, view,
+         topInset);
+}
+
+void DocumentSession::fitAll(const Rect& view, double topInset) {
+    Rect all = Rect::null();
+    for (const auto& board : exportableArtboards()) all = all.united(board.frame());
+    if (all.isNull())
+        cancelGesture();
+    else
+        show(all, view, topInset);
+}
+
+}  // namespace zerafin

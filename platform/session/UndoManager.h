@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <deque>
+#include <functional>
+#include <limits>
+#include <string>
+
+namespace zerafin {
+
+// The history of edits. What a step registers while it is undone becomes the step that redoes it,
+// and the other way round. For the main thread.
+class UndoManager {
+  public:
+    explicit UndoManager(std::size_t maximumLevels = std::numeric_limits<std::size_t>::max())
+        : maximumLevels(maximumLevels) {}
+
+    // The oldest step is forgotten when there are too many. A new edit ends what could be redone.
+    void registerStep(std::string actionName, std::function<void()> step);
+    void undo() { run(undoSteps, State::undoing); }
+    void redo() { run(redoSteps, State::redoing); }
+    void removeAllActions();
+
+    bool canUndo() const { return !undoSteps.empty(); }
+    bool canRedo() const { return !redoSteps.empty(); }
+    // For menus; empty when there is nothing to do.
+    std::string undoActionName() const { return canUndo() ? undoSteps.back().actionName : ""; }
+    std::string redoActionName() const { return canRedo() ? redoSteps.back().actionName : ""; }
+
+  private:
+    enum class State { idle, undoing, redoing };
+    struct Step {
+        std::string actionName;
+        std::function<void()> run;
+    };
+
+    void run(std::deque<Step>& steps, State);
+
+    std::deque<Step> undoSteps, redoSteps;  // the next one last
+    std::size_t maximumLevels;
+    State state = State::idle;
+};
+
+}  // namespace zerafin
