@@ -53,6 +53,7 @@ class SVGWriting {
     void writeOutlines(const DrawingObject&, const NativeText&);
     void writeClusters(const DrawingObject&, const NativeText&);
     void writeCluster(const SVGTextCluster&, const std::string& paint);
+    std::string installedFontFamily(const SVGTextCluster&);
     void writePath(const Path&, const char* fillRule, const std::string& paint);
     std::string document();
 
@@ -84,8 +85,7 @@ class SVGWriting {
 };
 
 void SVGWriting::checkArtwork() const {
-    if (!artwork.isValid() ||
-        (options.background && !options.background->platformColor()))
+    if (!artwork.isValid() || (options.background && !options.background->platformColor()))
         throw SVGExportError(SVGExportError::invalidArtwork);
 }
 
@@ -192,7 +192,7 @@ void SVGWriting::writeCluster(const SVGTextCluster& cluster, const std::string& 
         family = embeddedFontFamily(cluster.resolvedFont, fonts);
         fontStyle = fontVariationCSS(cluster.resolvedFont);
     } else {
-        family = cssIdentifier(cluster.font);
+        family = installedFontFamily(cluster);
     }
     checkSize();
     const double x = cluster.x + (cluster.rightToLeft ? cluster.width : 0);
@@ -202,6 +202,14 @@ void SVGWriting::writeCluster(const SVGTextCluster& cluster, const std::string& 
             "\" style=\"unicode-bidi:isolate;font-kerning:none;" +
             SVGExporter::escapedXML(fontStyle) + "\" " + paint + ">" +
             SVGExporter::escapedXML(cluster.text) + "</text>\n";
+}
+
+// Readers look for families, and some of them find a certain face by a rule alone.
+std::string SVGWriting::installedFontFamily(const SVGTextCluster& cluster) {
+    const std::string face = cssIdentifier(cluster.font);
+    if (fonts.families.emplace(cluster.font, face).second)
+        fonts.rules += "@font-face{font-family:" + face + ";src:local(" + face + ");}\n";
+    return face + "," + cssIdentifier(cluster.resolvedFont.familyName());
 }
 
 std::string SVGWriting::document() {

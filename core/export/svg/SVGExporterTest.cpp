@@ -110,8 +110,9 @@ TEST(SVGExporter, writesTextAsChosen) {
                       carrying = svg({object}, {.text = embedded});
     EXPECT_EQ(count(outlined, "<path"), 3u);
     EXPECT_EQ(count(living, "</text>"), 3u);
-    EXPECT_THAT(living, HasSubstr("font-family=\"LiberationSans\" font-size=\"32.0\" "
-                                  "direction=\"ltr\""));
+    EXPECT_THAT(living,
+                HasSubstr("font-family=\"LiberationSans,Liberation\\20 Sans\" font-size=\"32.0\" "
+                          "direction=\"ltr\""));
     EXPECT_THAT(living, HasSubstr(">&lt;</text>"));
     EXPECT_THAT(carrying, HasSubstr("</clipPath><style>@font-face{font-family:'ZerafinFont1'"));
     EXPECT_THAT(carrying, HasSubstr("font-family=\"ZerafinFont1\""));

@@ -1,0 +1,83 @@
+// Exported files as other programs show them.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "core/export/TestSheet.h"
+#include "core/export/pdf/PDFExporter.h"
+#include "core/export/png/PNGExporter.h"
+#include "core/export/svg/SVGExporter.h"
+#include "platform/files/TestFolder.h"
+
+namespace zerafin {
+namespace {
+
+constexpr int scale = 2;
+const SourceColor white = SourceColor::rgb(1, 1, 1);
+
+// The mean difference in the cell of the sheet that differs most, of 255: enough to miss an object.
+double largestDifference(const Image& a, const Image& b) {
+    constexpr int side = static_cast<int>(test::Sheet::cell) * scale;
+    double largest = 0;
+    for (int top = 0; top < a.height(); top += side)
+        for (int left = 0; left < a.width(); left += side) {
+            double sum = 0;
+            for (int y = top; y < top + side; y++)
+                for (int i = left * 4; i < (left + side) * 4; i++) {
+                    const std::size_t at = std::size_t(y) * a.width() * 4 + i;
+                    sum += std::abs(a.pixels()[at] - b.pixels()[at]);
+                }
+            largest = std::max(largest, sum / (side * side * 3));
+        }
+    return largest;
+}
+
+class OtherReaders : public testing::Test {
+  protected:
+    // Runs a command that turns `in` into the picture out.png.
+    void expectSamePicture(const Data& file, const std::string& command, double tolerance) {
+        folder.write("in", file.view());
+        const std::string script = "cd " + folder.path().string() + " && { " + command + "; }";
+        ASSERT_EQ(std::system((script + " >log 2>&1").c_str()), 0) << command;
+        const auto shown = Image::decode(readFile(folder.path() / "out.png", 1 << 24));
+        ASSERT_TRUE(shown);
+        ASSERT_EQ(shown->width(), ours.width());
+        ASSERT_EQ(shown->height(), ours.height());
+        EXPECT_LT(largestDifference(ours, *shown), tolerance) << command;
+    }
+
+    const TestFolder folder;
+    const ArtboardArtwork artwork = test::Sheet::artwork();
+    const Image ours = *Image::decode(
+        PNGExporter::export_(artwork, {.size = PNGExportOptions::Scale{scale}, .background = white},
+                             Task())
+            .data);
+};
+
+TEST_F(OtherReaders, showSVG) {
+    const auto svg = SVGExporter::export_(artwork, {.background = white}).data;
+    expectSamePicture(svg, "rsvg-convert --zoom 2 --output out.png in", 1);
+}
+
+TEST_F(OtherReaders, showPDF) {
+    const auto pdf = PDFExporter::export_({artwork}, Task()).data;
+    expectSamePicture(pdf, "qpdf --check in && pdftocairo -r 144 -png -singlefile in out", 1);
+}
+
+// Left out of ordinary runs: a browser is large to install and slow to start.
+TEST_F(OtherReaders, DISABLED_showSVGInABrowser) {
+    for (const auto& [policy, title] : svgTextPolicyTexts) {
+        SCOPED_TRACE(title);
+        const auto svg = SVGExporter::export_(artwork, {.text = policy, .background = white}).data;
+        // Browsers put the baselines of live text on whole pixels.
+        expectSamePicture(svg,
+                          "mv in in.svg && chromium --headless --no-sandbox --disable-gpu "
+                          "--hide-scrollbars --force-device-scale-factor=2 --window-size=400,350 "
+                          "--user-data-dir=browser --screenshot=out.png in.svg",
+                          policy == SVGExportOptions::TextPolicy::outlines ? 1 : 3);
+    }
+}
+
+}  // namespace
+}  // namespace zerafin
