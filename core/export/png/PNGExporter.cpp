@@ -115,4 +115,14 @@ PNGExportResult PNGExporter::export_(const ArtboardArtwork& artwork,
     }
 }
 
+void PNGExporter::write(const PNGExportResult& result, const std::filesystem::path& destination,
+                        const ExportFileWriter::Paths& protecting) {
+    ExportFileWriter::write(result.data, destination, "png", protecting, true);
+}
+
+void PNGExporter::writeBatch(const std::vector<ExportFileWriter::Output>& outputs,
+                             const ExportFileWriter::Paths& protecting) {
+    ExportFileWriter::writeBatch(outputs, "png", protecting);
+}
+
 }  // namespace zerafin

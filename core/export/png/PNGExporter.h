@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <filesystem>
 #include <string>
 #include <vector>
 
+#include "core/export/ExportFileWriter.h"
 #include "core/export/png/PNGExportError.h"
 #include "core/export/png/PNGExportOptions.h"
 #include "core/model/ArtboardArtwork.h"
@@ -24,6 +26,13 @@ inline constexpr std::size_t maximumBytes = 128 << 20;
 
 // The picture of an artboard, without its reference images. Throws PNGExportError and Cancelled.
 PNGExportResult export_(const ArtboardArtwork&, const PNGExportOptions&, const Task&);
+
+// In the place of any file that is there. Fails as ExportFileWriter does.
+void write(const PNGExportResult&, const std::filesystem::path& destination,
+           const ExportFileWriter::Paths& protecting);
+// All of them or none; nothing that exists is replaced.
+void writeBatch(const std::vector<ExportFileWriter::Output>&,
+                const ExportFileWriter::Paths& protecting);
 
 }  // namespace PNGExporter
 

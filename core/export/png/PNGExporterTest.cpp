@@ -6,6 +6,7 @@
 
 #include "core/model/TestObjects.h"
 #include "platform/draw/Image.h"
+#include "platform/files/TestFolder.h"
 #include "platform/pdf/TestPDF.h"
 
 namespace zerafin {
@@ -137,6 +138,19 @@ TEST(PNGExporter, stopsWhenCancelled) {
     running = &task;
     EXPECT_THROW(PNGExporter::export_({{9, 9}, objects, {}}, {}, task), Cancelled);
     EXPECT_EQ(yields, 2);
+}
+
+TEST(PNGExporter, replacesOneFileButNoneOfMany) {
+    const TestFolder folder;
+    const auto old = folder.write("old.png", "old"), fresh = folder.path() / "new.png";
+    const PNGExportResult result{Data(std::string_view("new")), 1, 1, {}};
+    EXPECT_THROW(PNGExporter::write(result, old, {old}), ExportFileError);
+    EXPECT_THROW(PNGExporter::writeBatch({{fresh, result.data}, {old, result.data}}, {}),
+                 ExportFileError);
+    EXPECT_EQ(readFile(old, 9).view(), "old");
+    EXPECT_FALSE(std::filesystem::exists(fresh));
+    PNGExporter::write(result, old, {fresh});
+    EXPECT_EQ(readFile(old, 9).view(), "new");
 }
 
 }  // namespace

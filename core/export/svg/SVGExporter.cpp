@@ -236,11 +236,35 @@ std::string SVGWriting::document() {
     return text + body + "</g>\n</svg>";
 }
 
+[[noreturn]] void rethrow(const ExportFileError& error) {
+    throw SVGExportError(error.reason() == ExportFileError::unsafeDestination
+                             ? SVGExportError::unsafeDestination
+                             : SVGExportError::destinationExists);
+}
+
 }  // namespace
 
 SVGExportResult SVGExporter::export_(const ArtboardArtwork& artwork,
                                      const SVGExportOptions& options) {
     return SVGWriting(artwork, options).run();
+}
+
+void SVGExporter::write(const SVGExportResult& result, const std::filesystem::path& destination,
+                        const ExportFileWriter::Paths& protecting, bool replaceExisting) {
+    try {
+        ExportFileWriter::write(result.data, destination, "svg", protecting, replaceExisting);
+    } catch (const ExportFileError& error) {
+        rethrow(error);
+    }
+}
+
+void SVGExporter::writeBatch(const std::vector<ExportFileWriter::Output>& outputs,
+                             const ExportFileWriter::Paths& protecting) {
+    try {
+        ExportFileWriter::writeBatch(outputs, "svg", protecting);
+    } catch (const ExportFileError& error) {
+        rethrow(error);
+    }
 }
 
 }  // namespace zerafin

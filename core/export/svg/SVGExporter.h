@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,6 +9,7 @@
 #include <vector>
 
 #include "core/color/SourceColor.h"
+#include "core/export/ExportFileWriter.h"
 #include "core/export/svg/SVGExportError.h"
 #include "core/model/ArtboardArtwork.h"
 #include "platform/base/Data.h"
@@ -68,6 +70,12 @@ inline constexpr std::size_t maximumBytes = 64 << 20;
 
 // Throws SVGExportError and FontEmbeddingError.
 SVGExportResult export_(const ArtboardArtwork&, const SVGExportOptions&);
+
+// As ExportFileWriter does it, but refusals are SVGExportError.
+void write(const SVGExportResult&, const std::filesystem::path& destination,
+           const ExportFileWriter::Paths& protecting, bool replaceExisting = false);
+void writeBatch(const std::vector<ExportFileWriter::Output>&,
+                const ExportFileWriter::Paths& protecting);
 
 }  // namespace SVGExporter
 

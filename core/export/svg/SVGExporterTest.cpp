@@ -5,6 +5,7 @@
 #include "core/export/svg/SVGValues.h"
 #include "core/model/TestObjects.h"
 #include "core/text/SVGTextCluster.h"
+#include "platform/files/TestFolder.h"
 #include "platform/pdf/TestPDF.h"
 
 namespace zerafin {
@@ -168,6 +169,32 @@ TEST(SVGExporter, refusesWhatItCannotWrite) {
         }
     }
     EXPECT_THAT(svg({emoji}, {.text = live}), HasSubstr(">😀</text>"));
+}
+
+TEST(SVGExporter, explainsWhyNothingWasWritten) {
+    const TestFolder folder;
+    const auto old = folder.write("old.svg", "old");
+    const SVGExportResult result{Data(std::string_view("new")), {}};
+    const auto expectRefusal = [](SVGExportError::Reason reason, const auto& write) {
+        try {
+            write();
+            ADD_FAILURE() << "written";
+        } catch (const SVGExportError& error) {
+            EXPECT_EQ(error.reason, reason);
+        }
+    };
+    expectRefusal(SVGExportError::unsafeDestination,
+                  [&] { SVGExporter::write(result, old, {old}, true); });
+    expectRefusal(SVGExportError::unsafeDestination, [&] {
+        SVGExporter::writeBatch({{folder.path() / "a.png", result.data}}, {});
+    });
+    expectRefusal(SVGExportError::destinationExists, [&] {
+        SVGExporter::writeBatch({{old, result.data}}, {});
+    });
+    EXPECT_THROW(SVGExporter::write(result, old, {}), std::system_error);
+    EXPECT_EQ(readFile(old, 9).view(), "old");
+    SVGExporter::write(result, old, {}, true);
+    EXPECT_EQ(readFile(old, 9).view(), "new");
 }
 
 }  // namespace
