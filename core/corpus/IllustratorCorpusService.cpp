@@ -9,7 +9,7 @@ namespace zerafin {
 
 namespace {
 
-constexpr std::size_t maximumResultBytes = 1 << 20;
+constexpr std::size_t maximumResultBytes = 48 << 20;  // as much as the worker may write
 
 using State = CorpusFile::State;
 
@@ -33,7 +33,7 @@ CorpusFile assessFile(const std::filesystem::path& file, const IsolatedWorkerOpt
                                    "Assessment cancelled.");
         return unavailableFile(file, "Assessment worker failed.", State::failed,
                                "Isolated assessment failed or exceeded its wall/CPU, 768 MiB "
-                               "memory or 1 MiB report limits.");
+                               "memory or 48 MiB report limits.");
     }
 }
 

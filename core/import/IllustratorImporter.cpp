@@ -16,6 +16,7 @@
 #include "native/ProcessLimits.h"
 #include "platform/base/Digest.h"
 #include "platform/files/Files.h"
+#include "platform/pages/PageDrawingLimit.h"
 
 namespace zerafin::IllustratorImporter {
 
@@ -147,8 +148,9 @@ std::optional<PreservedPDF> DocumentImport::preserve(const PDFPage& page, Size a
             "renderer does not include annotation appearances.");
         return std::nullopt;
     }
-    if (preservingSeconds > maximumPreservingSeconds) return std::nullopt;
     const double start = zi_processor_seconds();
+    const double latest = start + maximumPreservingSeconds - preservingSeconds;
+    const PageDrawingLimit limit([=] { return zi_processor_seconds() > latest; });
     auto preserved = preservedPage(page, artboardSize);
     preservingSeconds += zi_processor_seconds() - start;
     return preserved;

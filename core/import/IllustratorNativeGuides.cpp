@@ -117,7 +117,7 @@ std::optional<std::string> Guides::matchArtboard(Artboard& artboard, const PDFPa
 
     const auto rotation = page.validRotation();
     if (!rotation) return unsupportedRotation;
-    const int quarterTurns = (*rotation / 90 % 4 + 4) % 4;
+    const int quarterTurns = *rotation / 90;
     std::set<std::pair<GuideOrientation, double>> placed;
     for (const auto& [a, b] : segments) {
         const auto isOutside = [](Decimal p, Decimal q, Decimal least, Decimal greatest) {

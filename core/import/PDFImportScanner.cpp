@@ -3,6 +3,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "core/document/NativeDocumentContent.h"
 #include "native/ProcessLimits.h"
 
 namespace zerafin {
@@ -124,13 +125,21 @@ std::int64_t PDFImportScanner::remainingBytes() const {
     return maximumDecodedBytes - decodedBytes - textInterpreter.decodedBytes();
 }
 
+// Once true, it stays so: every enclosing scan ends at its next operator, and with it the page.
+bool PDFImportScanner::isOverBudget() const {
+    return operation > maximumOperations || segments > maximumSegments || remainingBytes() < 0 ||
+           vertices > NativeDocumentContent::maximumVertices ||
+           zi_processor_seconds() > latestProcessorSeconds;
+}
+
+void PDFImportScanner::stopOverBudget() {
+    addIssue("Editable import complexity limit reached.");
+    stopScan();
+}
+
 void PDFImportScanner::handle(const Operator& known) {
     ++operation;
-    if (operation > maximumOperations || segments > maximumSegments || remainingBytes() < 0 ||
-        (operation % 16 == 0 && zi_processor_seconds() > latestProcessorSeconds)) {
-        addIssue("Editable import complexity limit reached.");
-        return stopScan();
-    }
+    if (isOverBudget()) return stopOverBudget();
     if (shadingForm && (shadingForm->invalid || !known.allowedInShadingForm)) {
         shadingForm->invalid = true;
         return stopScan();
@@ -203,7 +212,7 @@ void PDFImportScanner::finishScan() {
         addIssue(
             "Interleaved PDF layers were split to preserve paint order. Toggle each part "
             "separately.");
-    if (textInterpreter.position.active || !markedContent.empty()) {
+    if (textPosition.active || !markedContent.empty()) {
         addIssue(
             "Unterminated text or marked-content scope; recovered shows do not establish complete "
             "text coverage.");

@@ -29,7 +29,7 @@ namespace zerafin {
 //
 // The class is spread over files by subject: graphics state, paths, colours, marked content, forms,
 // shadings, text, records.
-class PDFImportScanner {
+class PDFImportScanner : PDFContentState {
   public:
     // The transform maps the page's user space to the artboard. What is known of the document must
     // live on.
@@ -43,7 +43,7 @@ class PDFImportScanner {
     // No paint of the page will be imported.
     void makeUnavailable() { state.unavailable = true; }
 
-    // When the process has used so much processor time, the scan ends.
+    // When the process has used so much processor time, the scan of the page ends.
     double latestProcessorSeconds = std::numeric_limits<double>::infinity();
     // False when the scan ended early.
     bool scan(const ContentStream&);
@@ -84,9 +84,11 @@ class PDFImportScanner {
     static const Operator* findOperator(std::string_view name);
     void handle(const Operator&);
     void stopScan() { stopped = true; }  // the one that runs; those around it go on
+    void stopOverBudget();
     // An issue that the state can't recover from until an earlier one returns.
     void refuseState(std::string_view issue);
     std::int64_t remainingBytes() const;
+    bool isOverBudget() const;
 
     // Graphics state.
     std::optional<std::vector<double>> popNumbers(int count);
@@ -131,9 +133,9 @@ class PDFImportScanner {
     bool appendObject(DrawingObject);
 
     // Forms and shadings.
-    class FormScope;
     void drawXObject(std::string_view);
     void drawForm(const PDFObject& stream);
+    void drawFormContent(const PDFObject& stream);
     bool enterForm(const PDFObject& dictionary);
     bool beginShadingForm(const PDFObject& group);
     void finishShadingForm();
@@ -161,15 +163,8 @@ class PDFImportScanner {
     ContentScanner* scanner = nullptr;  // the one that runs, of the page or of a form
     bool stopped = false;
 
-    PDFPaintState state;
-    std::vector<PDFPaintState> stack;
-    PathBuilder path;              // on the artboard
-    bool pathUnavailable = false;  // some of it was built in an unavailable state
-    std::optional<FillRule> pendingClip;
-
     PDFTextInterpreter textInterpreter;
     std::vector<MarkedContent> markedContent;  // innermost last
-    std::size_t markedBaseDepth = 0;           // scopes that were open before the current form
     bool reportedLayerLimit = false;
     bool hasNestedGroups = false;
 
@@ -182,6 +177,7 @@ class PDFImportScanner {
     std::int64_t operation = 0;
     std::int64_t segments = 0;
     std::int64_t decodedBytes = 0;
+    std::size_t vertices = 0;  // of all objects
 };
 
 }  // namespace zerafin

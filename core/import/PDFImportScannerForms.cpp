@@ -25,48 +25,6 @@ std::optional<std::vector<double>> finiteNumbers(const PDFObject& array) {
 
 }  // namespace
 
-// What a form may change for itself only.
-class PDFImportScanner::FormScope {
-  public:
-    FormScope(PDFImportScanner& scanner, const PDFObject& form)
-        : scanner(scanner),
-          form(form),
-          state(scanner.state),
-          stack(std::exchange(scanner.stack, {})),
-          path(std::exchange(scanner.path, {})),
-          pathUnavailable(std::exchange(scanner.pathUnavailable, false)),
-          pendingClip(std::exchange(scanner.pendingClip, {})),
-          position(std::exchange(scanner.textInterpreter.position, {})),
-          resourceFallback(scanner.textInterpreter.resourceFallback),
-          markedBaseDepth(std::exchange(scanner.markedBaseDepth, scanner.markedContent.size())) {
-        scanner.forms.insert(form);
-    }
-    ~FormScope() {
-        scanner.forms.erase(form);
-        scanner.state = std::move(state);
-        scanner.stack = std::move(stack);
-        scanner.path = std::move(path);
-        scanner.pathUnavailable = pathUnavailable;
-        scanner.pendingClip = pendingClip;
-        scanner.textInterpreter.position = position;
-        scanner.textInterpreter.resourceFallback = std::move(resourceFallback);
-        scanner.markedBaseDepth = markedBaseDepth;
-    }
-    FormScope(const FormScope&) = delete;
-
-  private:
-    PDFImportScanner& scanner;
-    const PDFObject form;
-    PDFPaintState state;
-    std::vector<PDFPaintState> stack;
-    PathBuilder path;
-    bool pathUnavailable;
-    std::optional<FillRule> pendingClip;
-    PDFTextPosition position;
-    std::vector<const ContentStream*> resourceFallback;
-    std::size_t markedBaseDepth;
-};
-
 void PDFImportScanner::drawXObject(std::string_view) {
     if (!currentMarkedContent().canImport) return;
     const auto name = scanner->popName();
@@ -98,7 +56,16 @@ void PDFImportScanner::drawXObject(std::string_view) {
 void PDFImportScanner::drawForm(const PDFObject& stream) {
     if (forms.size() >= maximumNestedForms || forms.contains(stream))
         return addIssue("Cyclic or excessively nested Form XObject.");
-    const FormScope scope(*this, stream);
+    PDFContentState form{.state = state, .markedBaseDepth = markedContent.size()};
+    PDFContentState& current = *this;
+    std::swap(current, form);
+    forms.insert(stream);
+    drawFormContent(stream);
+    forms.erase(stream);
+    std::swap(current, form);
+}
+
+void PDFImportScanner::drawFormContent(const PDFObject& stream) {
     const PDFObject dictionary = stream.streamDictionary(), group = dictionary["Group"];
     if (!enterForm(dictionary)) return;
     if (!group.isNull() && !beginShadingForm(group))
@@ -111,16 +78,10 @@ void PDFImportScanner::drawForm(const PDFObject& stream) {
     }
     decodedBytes += static_cast<std::int64_t>(data->size());
 
-    const PDFObject resources = dictionary["Resources"];
-    auto& fallback = textInterpreter.resourceFallback;
-    if (resources.isDictionary())
-        fallback.clear();
-    else
-        fallback.insert(fallback.begin(), &scanner->content());
-    if (!scan(ContentStream(*data, resources, &scanner->content())))
+    if (!scan(ContentStream(*data, dictionary["Resources"], &scanner->content())))
         addIssue("Content scan stopped; later artwork may be omitted.");
 
-    if (textInterpreter.position.active || markedContent.size() != markedBaseDepth) {
+    if (textPosition.active || markedContent.size() != markedBaseDepth) {
         addIssue("Unterminated Form text or marked-content scope prevents complete text coverage.");
         recordCoverage("text", false);
     }

@@ -34,8 +34,6 @@ void PDFImportScanner::beginMarkedContentWithProperties(std::string_view) {
     const bool isLayer = tag == "OC";
     if (const auto name = properties.name()) {
         properties = scanner->content().resource("Properties", *name);
-        for (const ContentStream* fallback : textInterpreter.resourceFallback)
-            if (properties.isNull()) properties = fallback->resource("Properties", *name);
         if (properties.isNull()) {
             markedContent.push_back(unresolved);
             return isLayer ? addIssue("Optional content with unresolved properties was omitted.")
@@ -91,6 +89,11 @@ bool PDFImportScanner::appendObject(DrawingObject object) {
     const auto layerID = importedLayers.layerID(currentMarkedContent().groups, true);
     if (!layerID) {
         reportLayerLimit();
+        return false;
+    }
+    vertices += object.geometry.vertices().size();
+    if (isOverBudget()) {
+        stopOverBudget();
         return false;
     }
     object.artboardID = board.id;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/document/NativeDocumentContent.h"
 #include "core/import/TestScan.h"
 
 namespace zerafin {
@@ -11,6 +12,7 @@ using test::PageScan;
 using test::scanPage;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::IsEmpty;
 using testing::Not;
 using testing::Pair;
@@ -183,6 +185,22 @@ TEST(PDFImportScanner, stopsAtThePagesBudgets) {
     EXPECT_EQ(crowded.outcomes[2000].feature, "outcome detail limit");
     EXPECT_EQ(crowded.outcomes[2000].status, CoverageStatus::unassessed);
     EXPECT_THAT(crowded.notes, ElementsAre(crowded.outcomes[2000].detail));
+}
+
+// Few operators can make very many vertices.
+TEST(PDFImportScanner, stopsAtWhatADocumentHolds) {
+    std::string dashes = "2 w 1 J [4 4] 0 d ";
+    for (int y = 5; y < 85; y += 10)
+        dashes += "5 " + std::to_string(y) + " m 195 " + std::to_string(y) + " l ";
+    const PageScan scan =
+        scanPage(onePagePDF(repeated("/X Do ", 200), "/XObject<</X 5 0 R>>",
+                            {pdfStream(dashes + "S", "/Subtype/Form/BBox[0 0 200 100]")}));
+    std::size_t vertices = 0;
+    for (const auto& object : scan.objects) vertices += object.geometry.vertices().size();
+    EXPECT_GT(vertices, 98'000);
+    EXPECT_LE(vertices, NativeDocumentContent::maximumVertices);
+    EXPECT_FALSE(scan.isComplete);
+    EXPECT_THAT(scan.issues, Contains(EndsWith("Editable import complexity limit reached.")));
 }
 
 TEST(PDFImportScanner, tellsWhatItKept) {

@@ -7,7 +7,7 @@ namespace zerafin {
 void PDFImportScanner::handleText(std::string_view name) {
     std::optional<PDFTextPaint> paint;
     try {
-        paint = textInterpreter.handle(name, *scanner, state.text);
+        paint = textInterpreter.handle(name, *scanner, state.text, textPosition);
         if (paint) {
             if (currentMarkedContent().canImport) importText(*paint);
             return;
@@ -15,7 +15,7 @@ void PDFImportScanner::handleText(std::string_view name) {
     } catch (const PDFAppearanceFailure& failure) {
         return reportTextFailure(name, failure.what());
     }
-    if (name == "ET" && textInterpreter.position.clips) {
+    if (name == "ET" && textPosition.clips) {
         refuseState(
             "Text clipping requires preserved PDF appearance; dependent artwork is omitted.");
         recordCoverage("text", false);
@@ -30,7 +30,7 @@ void PDFImportScanner::reportTextFailure(std::string_view name, const std::strin
     if (isShow) {
         if (!state.text.font)
             for (const char* feature : {"fonts", "font-selection"}) recordCoverage(feature, false);
-        textInterpreter.position.reliable = false;
+        textPosition.reliable = false;
     } else {
         state.unavailable = true;
     }

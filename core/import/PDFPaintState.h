@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,6 +38,17 @@ struct PDFPaintState {
     double miter = 10;
     std::vector<double> dash;
     double phase = 0;
+};
+
+// What each content has for itself, the page's and that of every form while it is drawn.
+struct PDFContentState {
+    PDFPaintState state;
+    std::vector<PDFPaintState> stack;
+    PathBuilder path;              // on the artboard
+    bool pathUnavailable = false;  // some of it was built in an unavailable state
+    std::optional<FillRule> pendingClip;
+    PDFTextPosition textPosition;
+    std::size_t markedBaseDepth = 0;  // scopes of marked content that were open before
 };
 
 }  // namespace zerafin

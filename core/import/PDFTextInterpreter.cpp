@@ -43,8 +43,8 @@ std::string checkedBytes(std::string bytes) {
 }  // namespace
 
 std::optional<PDFTextPaint> PDFTextInterpreter::handle(std::string_view name,
-                                                       ContentScanner& scanner,
-                                                       PDFTextStyle& style) {
+                                                       ContentScanner& scanner, PDFTextStyle& style,
+                                                       PDFTextPosition& position) {
     if (name == "BT") {
         require(!position.active, "Nested PDF text objects are unsupported.");
         position = {.active = true};
@@ -75,21 +75,20 @@ std::optional<PDFTextPaint> PDFTextInterpreter::handle(std::string_view name,
     } else if (name == "Td" || name == "TD") {
         const auto n = popOperands(2, scanner);
         if (name == "TD") style.leading = -n[1];
-        moveLine(n[0], n[1]);
+        position.moveLine(n[0], n[1]);
     } else if (name == "T*") {
-        moveLine(0, -style.leading);
+        position.moveLine(0, -style.leading);
     } else {
-        const auto chunks = popChunks(name, scanner, style);
+        const auto chunks = popChunks(name, scanner, style, position);
         if (style.mode > 3) position.clips = true;
-        return show(chunks, style);
+        return show(chunks, style, position);
     }
     return std::nullopt;
 }
 
-void PDFTextInterpreter::moveLine(double x, double y) {
-    position.line = position.line.translated(x, y);
-    position.matrix = position.line;
-    position.reliable = true;
+void PDFTextPosition::moveLine(double x, double y) {
+    matrix = line = line.translated(x, y);
+    reliable = true;
 }
 
 void PDFTextInterpreter::selectFont(ContentScanner& scanner, PDFTextStyle& style) {
@@ -99,8 +98,6 @@ void PDFTextInterpreter::selectFont(ContentScanner& scanner, PDFTextStyle& style
     const auto name = scanner.popName();
     if (!name) return;
     PDFObject dictionary = scanner.content().resource("Font", *name);
-    for (const ContentStream* fallback : resourceFallback)
-        if (dictionary.isNull()) dictionary = fallback->resource("Font", *name);
     if (!dictionary.isDictionary()) return;
 
     auto known = fonts.find(dictionary);
@@ -121,7 +118,8 @@ void PDFTextInterpreter::selectFont(ContentScanner& scanner, PDFTextStyle& style
 
 std::vector<PDFTextInterpreter::Chunk> PDFTextInterpreter::popChunks(std::string_view name,
                                                                      ContentScanner& scanner,
-                                                                     PDFTextStyle& style) {
+                                                                     PDFTextStyle& style,
+                                                                     PDFTextPosition& position) {
     require(position.active, "PDF text paint occurs outside BT/ET.");
     std::vector<Chunk> chunks;
     if (name != "TJ") {
@@ -133,7 +131,7 @@ std::vector<PDFTextInterpreter::Chunk> PDFTextInterpreter::popChunks(std::string
             style.wordSpacing = n[0];
             style.characterSpacing = n[1];
         }
-        if (name != "Tj") moveLine(0, -style.leading);
+        if (name != "Tj") position.moveLine(0, -style.leading);
         return chunks;
     }
     const PDFObject array = scanner.popArray();
@@ -178,7 +176,8 @@ PDFTextInterpreter::Line PDFTextInterpreter::placeGlyphs(const std::vector<Chunk
 }
 
 std::optional<PDFTextPaint> PDFTextInterpreter::show(const std::vector<Chunk>& chunks,
-                                                     const PDFTextStyle& style) {
+                                                     const PDFTextStyle& style,
+                                                     PDFTextPosition& position) {
     const bool wasReliable = std::exchange(position.reliable, false);
     if (!style.font) throw PDFAppearanceFailure(style.failure);
     require(wasReliable, "Text position depends on an earlier undecodable show operation.");

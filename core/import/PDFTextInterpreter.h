@@ -35,6 +35,8 @@ struct PDFTextPosition {
     AffineTransform matrix, line;
     bool reliable = true;  // false after text of unknown width
     bool clips = false;    // some text since BT was to become a clip
+
+    void moveLine(double x, double y);
 };
 
 // One show of text, in the user space of the content that shows it.
@@ -49,13 +51,9 @@ struct PDFTextPaint {
 // Follows the text operators of one page.
 class PDFTextInterpreter {
   public:
-    PDFTextPosition position;
-    // Content whose resources are searched when the current one lacks a name.
-    std::vector<const ContentStream*> resourceFallback;
-
     // The paint of a show operator that drew glyphs. Throws PDFAppearanceFailure.
     std::optional<PDFTextPaint> handle(std::string_view operatorName, ContentScanner&,
-                                       PDFTextStyle&);
+                                       PDFTextStyle&, PDFTextPosition&);
 
     std::int64_t decodedBytes() const { return readBytes; }
 
@@ -65,10 +63,11 @@ class PDFTextInterpreter {
 
     struct Line;
 
-    void moveLine(double x, double y);
     void selectFont(ContentScanner&, PDFTextStyle&);
-    std::vector<Chunk> popChunks(std::string_view operatorName, ContentScanner&, PDFTextStyle&);
-    std::optional<PDFTextPaint> show(const std::vector<Chunk>&, const PDFTextStyle&);
+    std::vector<Chunk> popChunks(std::string_view operatorName, ContentScanner&, PDFTextStyle&,
+                                 PDFTextPosition&);
+    std::optional<PDFTextPaint> show(const std::vector<Chunk>&, const PDFTextStyle&,
+                                     PDFTextPosition&);
     static Line placeGlyphs(const std::vector<Chunk>&, const PDFTextStyle&);
     Path outline(const Line&, const PDFImportFont&, double size,
                  const AffineTransform& toUser) const;

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/Segment.h"
 
@@ -128,7 +129,13 @@ std::optional<ColorSpace> PageOutput::mixingSpace(const std::optional<ColorSpace
     return isOther && wanted->model() != ColorModel::lab ? wanted : std::nullopt;
 }
 
+void PageOutput::saveState(GfxState*) {
+    PageDrawingLimit::check();
+    canvas->save();
+}
+
 void PageOutput::useTransform(GfxState* state) {
+    PageDrawingLimit::check();
     canvas->setTransform(transformOf(state->getCTM()).concatenating(pageToDevice));
 }
 

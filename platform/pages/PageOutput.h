@@ -33,7 +33,7 @@ class PageOutput final : public OutputDev {
     bool getVectorAntialias() override { return antialiasing; }
     void setVectorAntialias(bool on) override { antialiasing = on; }
 
-    void saveState(GfxState*) override { canvas->save(); }
+    void saveState(GfxState*) override;
     void restoreState(GfxState*) override { canvas->restore(); }
 
     void fill(GfxState*) override;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/draw/TestPictures.h"
+#include "platform/pages/PageDrawingLimit.h"
 #include "platform/pdf/PDFDocument.h"
 #include "platform/pdf/TestPDF.h"
 
@@ -243,6 +244,31 @@ TEST(PageRenderer, replacesFontsThatCannotBeRead) {
             EXPECT_EQ(PictureDifference(picture(key + name, file), expected).severe, 0);
         }
     }
+}
+
+TEST(PageRenderer, stopsWhenItIsTold) {
+    const auto context = BitmapContext::create(100, 100, ColorSpace::sRGB());
+    const auto page = *document("q 2 0 0 2 0 0 cm 0 0 9 9 re f Q q /X Do Q",
+                                "/Resources<</XObject<</X 5 0 R>>>>", "",
+                                {pdfStream("q 0 0 9 9 re f 0 0 9 9 re f Q",
+                                           "/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency"
+                                           "/I true>>")})
+                           .page(1);
+    int count = 0;
+    {
+        const PageDrawingLimit counting([&] { return count++, false; });
+        context->draw(page);
+    }
+    const AffineTransform before = context->transform();
+    for (int i = 0; i < count; i++) {
+        SCOPED_TRACE(i);
+        int left = i;
+        const PageDrawingLimit limit([&] { return left-- == 0; });
+        EXPECT_THROW(context->draw(page), PageDrawingStopped);
+        EXPECT_EQ(context->transform(), before);
+    }
+    EXPECT_GT(count, 5);
+    context->draw(page);
 }
 
 // A page that blends as inks is converted when it is finished.

@@ -140,8 +140,9 @@ Rect PDFPage::trimBox() const {
 
 std::optional<int> PDFPage::validRotation() const {
     const double degrees = inherited("Rotate").number().value_or(0);
-    if (std::fmod(degrees, 90) != 0 || std::abs(degrees) > 36'000) return std::nullopt;
-    return static_cast<int>(degrees);
+    const double turn = std::fmod(degrees, 360);
+    if (std::fmod(turn, 90) != 0) return std::nullopt;
+    return static_cast<int>(turn < 0 ? turn + 360 : turn);
 }
 
 int PDFPage::rotation() const {
@@ -153,7 +154,7 @@ AffineTransform PDFPage::drawingTransform(const Rect& box, const Rect& target) c
     // target.
     constexpr AffineTransform turns[] = {
         {1, 0, 0, 1, 0, 0}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}};
-    const AffineTransform turn = turns[(rotation() / 90 % 4 + 4) % 4];
+    const AffineTransform turn = turns[rotation() / 90];
     const Rect upright = turn.apply(box);
     const auto scale = [](double from, double to) { return from > 0 ? to / from : 1; };
     return turn.concatenating(AffineTransform::translation(-upright.minX(), -upright.minY()))

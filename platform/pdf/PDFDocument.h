@@ -55,7 +55,7 @@ class PDFPage {
     Rect mediaBox() const;  // Letter when the file has none
     Rect cropBox() const;   // the part of the media box that is shown
     Rect trimBox() const;   // the crop box when the file has none
-    int rotation() const;   // clockwise degrees, a multiple of 90, perhaps negative
+    int rotation() const;   // clockwise degrees: 0, 90, 180 or 270
     // Nothing when the file wants the page turned by another angle. It is then shown unturned.
     std::optional<int> validRotation() const;
 
