@@ -134,4 +134,9 @@ void synchronizeFolder(const fs::path& path) {
     ::sync();
 }
 
+void synchronizeFileSystem(const fs::path& path) {
+    const Descriptor folder(::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!folder.isOpen() || ::syncfs(folder.get()) != 0) throwError(errno, path);
+}
+
 }  // namespace zerafin

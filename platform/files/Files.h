@@ -38,6 +38,10 @@ void moveToFreeName(const std::filesystem::path& from, const std::filesystem::pa
 // from then on.
 void synchronizeFolder(const std::filesystem::path&);
 
+// Puts on the disk all that was written to the file system that holds a folder. For many files at
+// once, much faster than one by one.
+void synchronizeFileSystem(const std::filesystem::path& folder);
+
 // A new folder of the user alone, removed with its content at the end.
 class TemporaryFolder {
   public:

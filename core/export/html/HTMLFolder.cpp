@@ -66,8 +66,9 @@ void HTMLExporter::write(const HTMLExportResult& result, const fs::path& folder,
     if (result.files.size() > std::size(pageFiles)) fs::create_directory(stage.path() / assets);
     for (const auto& [path, data] : result.files) {
         task.check();
-        createFile(stage.path() / path, data.view());
+        writeFileAtomically(stage.path() / path, data.view());
     }
+    synchronizeFileSystem(stage.path());
     task.check();
     try {
         moveToFreeName(stage.path(), destination);
