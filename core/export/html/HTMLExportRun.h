@@ -45,6 +45,7 @@ class HTMLExportRun {
     void addBlendMode(const Element&);
     void addBox(const Element&);
     void addText(const Element&, const NativeText&);
+    std::string installedFontFamily(const Font&);
     void addVectorImage(const Element&);
     void addPixelImage(const Element&, const ArtboardArtwork& alone, const Fallback&);
     void addImage(const Element&, const std::string& extension, const Data&);

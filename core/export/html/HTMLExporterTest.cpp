@@ -131,6 +131,8 @@ TEST(HTMLExporter, setsTextWhereItWasLaidOut) {
                 HasSubstr("#artboard-1-object-1 .text-layout{transform:scale(2.0,1.0);}"));
     EXPECT_THAT(live.css, HasSubstr("#artboard-1-object-1-cluster-1{left:0px;top:1.875px;"));
     EXPECT_THAT(live.css, HasSubstr("font-size:32.0px;line-height:32.0px;}"));
+    EXPECT_THAT(live.css, StartsWith("@font-face{font-family:\"\\4c \\69 "));
+    EXPECT_THAT(live.css, HasSubstr("\";src:local(\"\\4c \\69 "));
     EXPECT_THAT(live.warnings, ElementsAre(StartsWith("Live text uses installed fonts")));
     EXPECT_THAT(embedded.css, StartsWith("@font-face{font-family:'ZerafinFont1'"));
     EXPECT_THAT(embedded.css, HasSubstr("line-height:32.0px;font-optical-sizing:none;"));

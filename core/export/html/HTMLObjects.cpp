@@ -70,6 +70,14 @@ void HTMLExportRun::addBox(const Element& element) {
     reportObject(element, ": CSS box, resolved radius " + radius + " px.");
 }
 
+// Browsers look for families, and some of them find a certain face by a rule alone.
+std::string HTMLExportRun::installedFontFamily(const Font& font) {
+    const std::string face = cssString(font.postScriptName());
+    if (fonts.families.emplace(font.postScriptName(), face).second)
+        fonts.rules += "@font-face{font-family:" + face + ";src:local(" + face + ");}\n";
+    return face + "," + cssString(font.familyName());
+}
+
 void HTMLExportRun::addText(const Element& element, const NativeText& text) {
     const std::string id = element.id();
     const bool isEmbedded = options.text == TextPolicy::embedded;
@@ -85,8 +93,7 @@ void HTMLExportRun::addText(const Element& element, const NativeText& text) {
         const std::string clusterID = id + "-cluster-" + std::to_string(++clusterNumber);
         const Font& font = cluster.resolvedFont;
         const std::string family =
-            isEmbedded ? cssString(embeddedFontFamily(font, fonts))
-                       : cssString(cluster.font) + "," + cssString(font.familyName());
+            isEmbedded ? cssString(embeddedFontFamily(font, fonts)) : installedFontFamily(font);
         // In a line as high as the font's size, the baseline is here.
         const double baseline =
             font.ascent() + (cluster.size - font.ascent() - font.descent()) * 0.5;
