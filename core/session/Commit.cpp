@@ -63,10 +63,7 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
         // An edited copy of a repeat hands its edit to the source, which may be linked.
         edited = CircularRepeat::generateCopies(edited, before.objects, selection);
         if (options.validatesLinkedGroups) {
-            std::unordered_set<UUID> editable;
-            for (const auto& object : before.objects)
-                if (isEditable(object, before.artboards)) editable.insert(object.id);
-            const auto linked = validateLinkedGroups(before.objects, edited, editable);
+            const auto linked = followingLinks(before, edited);
             if (!linked.sharesStorage(edited))
                 edited = CircularRepeat::generateCopies(linked, before.objects, selection);
         }
@@ -92,6 +89,14 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     canRedo = history.canRedo();
     notify();
     return true;
+}
+
+DrawingObjects DocumentSession::followingLinks(const Snapshot& before,
+                                               const DrawingObjects& edited) const {
+    std::unordered_set<UUID> editable;
+    for (const auto& object : before.objects)
+        if (isEditable(object, before.artboards)) editable.insert(object.id);
+    return validateLinkedGroups(before.objects, edited, editable);
 }
 
 bool DocumentSession::refuseEdit(const Snapshot& before, std::string reason) {
@@ -141,14 +146,15 @@ void DocumentSession::cancelGesture() {
     requireMainThread();
     colorPickerDraft = nullptr;
     clearPreviews();
-    if (const auto drag = gesture().drag) drag->cancel(*this);
-    if (const auto before = gesture().before) {
+    if (const auto running = drag()) {
+        running->cancel();
         // The document itself is only changed when a drag ends.
-        setActiveArtboardID(before->activeArtboardID);
-        setActiveLayerID(before->activeLayerID);
-        selectedIDs = before->selection;
-        pointEditing = before->pointEditing;
-        selectedGuideID = before->selectedGuideID;
+        const Snapshot& before = running->before;
+        setActiveArtboardID(before.activeArtboardID);
+        setActiveLayerID(before.activeLayerID);
+        selectedIDs = before.selection;
+        pointEditing = before.pointEditing;
+        selectedGuideID = before.selectedGuideID;
     }
     resetGestureState();
     notify();

@@ -618,6 +618,8 @@ class DocumentSession {
         return commitEdit(std::move(edited), selection, std::move(actionName), {});
     }
     bool refuseEdit(const Snapshot& before, std::string reason);  // false
+    // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
+    DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
     void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
     void stepUndo(void (UndoManager::*step)());
@@ -680,22 +682,41 @@ class DocumentSession {
     // ---- Dragging
 
     class Drag;  // one subclass for each kind, in drags/
+    class PanDrag;
+    class MoveDrag;
+    class MarqueeDrag;
+    class ShapeDrag;
+    Observed<std::shared_ptr<Drag>> drag{observation};
     // A press on an artboard's title, until the pointer has left its place.
     struct PendingArtboardMove {
         UUID artboardID;
         Point start;  // in the view
         bool duplicate = false;
     };
-    // What ends with a drag.
-    struct Gesture {
-        std::shared_ptr<Drag> drag;
-        std::optional<PendingArtboardMove> pendingArtboardMove;
-        std::optional<Snapshot> before;  // at the press
-        std::optional<Point> lastPoint;  // in the view
-        bool hasMoved = false;
-    };
-    Observed<Gesture> gesture{observation};
+    std::optional<PendingArtboardMove> pendingArtboardMove;
     Observed<std::optional<UUID>> drawingObjectID{observation};
+
+    // Nothing when the press has done all that it does, or is refused.
+    std::shared_ptr<Drag> dragFor(const CanvasTarget&, Point view, GestureModifiers);
+    std::shared_ptr<Drag> dragOfObject(const DrawingObject&, Point view, bool shift, bool option);
+    void begin(std::shared_ptr<Drag>, GestureModifiers);
+    void commitDrawing(const Snapshot& before);
+    void startPendingArtboardMove(Point view, GestureModifiers,
+                                  const std::function<void()>& presentArtboard);
+    bool acceptsPreview();  // cancels the drag when it could not be committed
+    std::string snapFeedback(std::span<const SnapMatch>) const;
+    bool isDragging(std::initializer_list<int> kinds) const;
+
+    struct ActivationTarget {
+        UUID artboardID;
+        std::optional<UUID> layerID;
+    };
+    std::optional<ActivationTarget> artboardActivationTarget(Point view) const;
+    void activateArtboard(Point view);
+    bool objectContains(const DrawingObject&, Point) const;
+    std::optional<LayoutGuide> guide(Point view, const Artboard&) const;
+    bool isAtLineEnd(Point) const;
+    std::optional<DrawingObject> objectOn(const Artboard&, Point, bool includingLocked) const;
     void resetGestureState();
 
     // The tool that comes back when the key for selecting is released.

@@ -43,5 +43,6 @@ struct WalkStep {
 std::vector<WalkStep> selectionSteps();
 std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
+std::vector<WalkStep> pointerSteps();
 
 }  // namespace zerafin::test

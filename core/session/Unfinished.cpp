@@ -5,9 +5,6 @@
 namespace zerafin {
 
 // Canvas
-bool DocumentSession::isMovingArtboard() const {
-    return isArtboardMovePending();
-}
 std::optional<ResizeHandle> DocumentSession::activeArtboardResize() const {
     return {};
 }
@@ -15,7 +12,30 @@ void DocumentSession::setAlignmentTarget(const AlignmentTarget& target) {
     alignmentTarget = target;
 }
 
+void DocumentSession::startPendingArtboardMove(Point, GestureModifiers,
+                                               const std::function<void()>&) {}
+std::string DocumentSession::snapFeedback(std::span<const SnapMatch>) const {
+    return "";
+}
+void DocumentSession::commitDrawing(const Snapshot&) {
+    cancelGesture();
+}
+
+// Shapes
+std::optional<Point> DocumentSession::cornerRadiusHandlePosition() const {
+    return {};
+}
+IDSet DocumentSession::selectedLinkedObjectIDs() const {
+    return {};
+}
+std::optional<std::string> DocumentSession::concentricGeometryUnavailableReason() const {
+    return {};
+}
+
 // Points
+std::optional<PathVertex> DocumentSession::vertex(Point) const {
+    return {};
+}
 std::vector<PathVertex> DocumentSession::editingVertices() const {
     return {};
 }
@@ -23,6 +43,15 @@ void DocumentSession::selectVertices(const IDSet&) {}
 
 // Appearance
 std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
+    return {};
+}
+std::optional<GradientHandle> DocumentSession::selectedGradientHandle() const {
+    return {};
+}
+std::optional<std::string> DocumentSession::newObjectColorUnavailableReason() const {
+    return {};
+}
+std::optional<UUID> DocumentSession::createText(Point, std::optional<SharedList<TextRun>>) {
     return {};
 }
 ObjectAppearance DocumentSession::newObjectAppearance(EditorTool tool) const {

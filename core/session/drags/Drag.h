@@ -1,26 +1,117 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "core/session/DocumentSession.h"
+#include "core/snapping/SnapScene.h"
 
 namespace zerafin {
 
-// What happens between a press and the release. A drag keeps what it needs to know of the press,
-// and shows each position anew from there: never from what it has shown before.
+// What happens between a press and the release. A drag is made at the press and keeps what it has
+// to know of it; what it shows is worked out anew from there for each position of the pointer, and
+// never from what it has shown before.
 class DocumentSession::Drag {
   public:
+    enum Kind {
+        bezier,
+        moving,
+        copying,
+        resizing,
+        rotating,
+        roundingCorners,
+        gradient,
+        marquee,
+        vertices,
+        copyingVertices,
+        vertexMarquee,
+        movingGuide,
+        creatingGuide,
+        movingArtboard,
+        copyingArtboard,
+        resizingArtboard,
+        drawing,
+        panning
+    };
     struct Pointer {
         Point view;
         GestureModifiers modifiers;
     };
 
+    // `before` is what cancelling brings back and undo returns to: the state before the press has
+    // selected anything.
+    Drag(DocumentSession& session, Kind kind, Point view, Snapshot before)
+        : kind(kind),
+          before(std::move(before)),
+          lastPoint(view),
+          session(session),
+          start(session.worldPoint(view)) {}
     virtual ~Drag() = default;
 
-    // Shows what would come of a release here.
-    virtual void update(DocumentSession&, const Pointer&) = 0;
-    // Makes it so. The pointer's last update is done.
-    virtual void end(DocumentSession&, const Pointer&) = 0;
-    // For what the previews and the snapshot of the press don't bring back.
-    virtual void cancel(DocumentSession&) {}
+    virtual std::string description() const = 0;  // for the status line
+    // The objects that must not attract the drag, since it changes them.
+    virtual IDSet objectsNotToSnapTo() const { return {}; }
+    virtual void prepareSnapping(SnapScene&, GestureModifiers) {}
+
+    // Shows what would come of a release here. False when there is nothing new to show.
+    virtual bool update(const Pointer&) = 0;
+    // Makes it so. The pointer has been shown there.
+    virtual void end(const Pointer&) = 0;
+    // For what neither the previews nor `before` bring back.
+    virtual void cancel() {}
+
+    const Kind kind;
+    const Snapshot before;
+    Point lastPoint;  // in the view
+    bool hasMoved = false;
+    std::optional<SnapScene> scene;
+
+  protected:
+    // Has the scene answer a query, filled in with what all queries of a drag have in common, and
+    // tells the user. (0, 0) where nothing attracts.
+    template <class Ask>
+    Point snapped(SnapQuery, GestureModifiers, Ask ask);
+    // For single points: a corner, a handle, the end of a line.
+    Point snapped(SnapQuery query, GestureModifiers modifiers) {
+        return snapped(std::move(query), modifiers,
+                       [&](const auto& filled) { return scene->snapOriginalAngle(filled); });
+    }
+
+    double wholePixels(double offset) const;  // when the document asks for them
+    Point wholePixels(Point offset) const { return {wholePixels(offset.x), wholePixels(offset.y)}; }
+
+    // Ends the drag with one step of the history.
+    bool commit(DrawingObjects, const IDSet& selection, std::string actionName);
+    bool commit(DrawingObjects, const IDSet& selection, std::string actionName, CommitOptions);
+    // Ends it without a change of the document, but maybe with another selection.
+    void finishClick(const IDSet& selection);
+
+    DocumentSession& session;
+    const Point start;  // in document coordinates
 };
+
+template <class Ask>
+Point DocumentSession::Drag::snapped(SnapQuery query, GestureModifiers modifiers, Ask ask) {
+    const SnapSettings& settings = session.snapping();
+    const bool isBypassed = modifiers.contains(GestureModifiers::control);
+    SnapResult result;
+    if (!isBypassed && scene && settings.hasAttraction()) {
+        query.settings = settings;
+        query.zoom = session.zoom();
+        query.previous = session.snapMatches();
+        result = ask(std::as_const(query));
+    }
+    session.snapMessage = isBypassed && (settings.hasAttraction() || settings.scale.enabled)
+                              ? "Control: attraction and scale snapping bypassed"
+                              : session.snapFeedback(result.matches);
+    session.snapMatches = std::move(result.matches);
+    return result.offset;
+}
+
+// The corners, the middles of the sides and the centre.
+std::vector<Point> anchorPoints(const Rect&);
+
+// An offset kept to the nearest multiple of 45°.
+Point constrainedToAngle(Point offset, bool wholePixels);
 
 }  // namespace zerafin

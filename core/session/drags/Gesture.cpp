@@ -1,22 +1,186 @@
-#include "core/session/DocumentSession.h"
+// Presses, moves and releases of the pointer, as far as all drags share them.
+
+#include <algorithm>
+
+#include "core/model/ConcentricCorners.h"
+#include "core/session/CanvasObjectIndex.h"
 #include "core/session/drags/Drag.h"
+#include "core/session/drags/MarqueeDrag.h"
+#include "core/session/drags/MoveDrag.h"
+#include "core/session/drags/PanDrag.h"
+#include "core/session/drags/ShapeDrag.h"
+#include "platform/session/MainThread.h"
 
 namespace zerafin {
 
-bool DocumentSession::isInteracting() const {
-    return gesture().drag || gesture().pendingArtboardMove;
+namespace {
+
+// A press that moves less than this is a click. In view points.
+constexpr double clickDistance = 3;
+
+bool wantsSelection(GestureModifiers modifiers) {
+    return modifiers.contains(GestureModifiers::temporarySelection) &&
+           !modifiers.contains(GestureModifiers::pan);
 }
 
-bool DocumentSession::isArtboardMovePending() const {
-    return gesture().pendingArtboardMove.has_value();
+}  // namespace
+
+// ---- Press
+
+void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
+    requireMainThread();
+    if (!view.isFinite()) return;
+    temporarySelectionRequested = wantsSelection(modifiers);
+    cancelGesture();
+    const bool pans = modifiers.contains(GestureModifiers::pan);
+    if (tool() == EditorTool::text && !pans) {
+        createText(view);
+        return;
+    }
+    const CanvasPress press{.modifiers = modifiers};
+    CanvasTarget target = canvasTarget(view, press, false);
+    if (!pans && !std::holds_alternative<GradientHandle>(target)) {
+        activateArtboard(view);
+        target = canvasTarget(view, press, false);
+        const bool isGuide = std::holds_alternative<LayoutGuide>(target);
+        if (!isGuide) selectedGuideID = std::nullopt;
+        if (!isGuide && tool() != EditorTool::selection && !canDraw()) {
+            updateStatusHint();
+            return notify();
+        }
+    }
+    if (auto made = dragFor(target, view, modifiers)) {
+        begin(std::move(made), modifiers);
+        updateGesture(view, modifiers);
+    }
 }
 
-bool DocumentSession::isTemporarilySelecting() const {
-    return temporaryTool().has_value();
+void DocumentSession::begin(std::shared_ptr<Drag> next, GestureModifiers modifiers) {
+    drag = next;
+    status = next->description();
+    if (!snapping().hasAttraction()) return;
+    const IDSet excluded = next->objectsNotToSnapTo();
+    next->scene.emplace(selectableObjects().filtered(
+                            [&](const auto& object) { return !excluded.contains(object.id); }),
+                        artboard());
+    next->prepareSnapping(*next->scene, modifiers);
+}
+
+std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarget& target,
+                                                                Point view,
+                                                                GestureModifiers modifiers) {
+    const bool shift = modifiers.contains(GestureModifiers::shift);
+    const bool option = modifiers.contains(GestureModifiers::option);
+    if (modifiers.contains(GestureModifiers::pan)) return std::make_shared<PanDrag>(*this, view);
+
+    if (std::holds_alternative<canvas::Drawing>(target)) {
+        if (const auto reason = newObjectColorUnavailableReason()) {
+            status = *reason;
+            notify();
+            return nullptr;
+        }
+        return std::make_shared<ShapeDrag>(*this, view);
+    }
+    if (const auto* object = std::get_if<DrawingObject>(&target))
+        return dragOfObject(*object, view, shift, option);
+    return std::make_shared<MarqueeDrag>(*this, view, shift);
+}
+
+std::shared_ptr<DocumentSession::Drag> DocumentSession::dragOfObject(const DrawingObject& object,
+                                                                     Point view, bool shift,
+                                                                     bool option) {
+    const Snapshot before = captureSnapshot();
+    std::optional<UUID> clicked;
+    const auto repeat = std::ranges::find_if(objects(), [&](const auto& owner) {
+        return owner.circularRepeat && std::ranges::find(owner.circularRepeat->copies, object.id) !=
+                                           owner.circularRepeat->copies.end();
+    });
+    if (repeat != objects().end()) {
+        auto members = repeat->circularRepeat->sources.vector();
+        const auto& copies = repeat->circularRepeat->copies;
+        members.insert(members.end(), copies.begin(), copies.end());
+        selectedIDs = IDSet(std::move(members));
+    } else {
+        const bool isSelected = selectedIDs().contains(object.id);
+        const IDSet unit = committedObjectIndex().expandedToGroups({object.id});
+        if (shift && !option) {
+            if (isSelected)
+                clicked = object.id;
+            else
+                selectedIDs = selectedIDs().united(unit);
+        } else if (!isSelected) {
+            selectedIDs = unit;
+        }
+    }
+    return std::make_shared<MoveDrag>(*this, view, before, selectedIDs(), option, clicked);
+}
+
+// ---- Move
+
+void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
+                                    const std::function<void()>& presentArtboard) {
+    requireMainThread();
+    if (!view.isFinite()) return;
+    if (pendingArtboardMove) {
+        if (length(view - pendingArtboardMove->start) >= clickDistance)
+            observation.batch([&] { startPendingArtboardMove(view, modifiers, presentArtboard); });
+        return;
+    }
+    const auto running = drag();
+    if (!running) return;
+    temporarySelectionRequested = wantsSelection(modifiers);
+    running->lastPoint = view;
+    if (!running->update({view, modifiers}) || !acceptsPreview()) return;
+    if (!snapMessage().empty()) status = snapMessage();
+    notify();
+}
+
+// Linked rectangles follow each other while they are dragged, too.
+bool DocumentSession::acceptsPreview() {
+    if (!transformPreview() || isMovingArtboard() || activeArtboardResize()) return true;
+    try {
+        transformPreview = followingLinks(drag()->before, *transformPreview());
+        return true;
+    } catch (const ConcentricFailure& failure) {
+        const std::string reason = failure.what();
+        cancelGesture();
+        status = reason;
+        notify();
+        return false;
+    }
+}
+
+void DocumentSession::updateModifiers(GestureModifiers modifiers) {
+    temporarySelectionRequested = wantsSelection(modifiers);
+    if (updateTemporaryTool()) notify();
+    if (drag() && !isPanning()) updateGesture(drag()->lastPoint, modifiers);
+}
+
+// ---- Release
+
+void DocumentSession::endGesture(Point view, GestureModifiers modifiers) {
+    requireMainThread();
+    if (!view.isFinite()) return cancelGesture();
+    if (pendingArtboardMove && length(view - pendingArtboardMove->start) < clickDistance) {
+        const UUID clicked = pendingArtboardMove->artboardID;
+        pendingArtboardMove.reset();
+        activateArtboard(clicked);
+        temporarySelectionRequested = wantsSelection(modifiers);
+        updateTemporaryTool();
+        return notify();
+    }
+    updateGesture(view, modifiers);
+    if (const auto running = drag()) running->end({view, modifiers});
+}
+
+void DocumentSession::releaseTemporarySelection() {
+    temporarySelectionRequested = false;
+    cancelGesture();
 }
 
 void DocumentSession::resetGestureState() {
-    gesture.edit() = {};
+    drag = nullptr;
+    pendingArtboardMove.reset();
     snapMatches = std::vector<SnapMatch>();
     snapMessage = "";
     preview = std::nullopt;
@@ -28,6 +192,20 @@ void DocumentSession::resetGestureState() {
     isPanning = false;
     updateTemporaryTool();
     updateStatusHint();
+}
+
+// ---- Tools
+
+void DocumentSession::setTool(EditorTool next) {
+    cancelColorPicker();
+    temporarySelectionRequested = false;
+    cancelGesture();
+    tool = next;
+    gradientChannel = std::nullopt;
+    selectedGuideID = std::nullopt;
+    pointEditing = std::nullopt;
+    updateStatusHint();
+    notify();
 }
 
 bool DocumentSession::updateTemporaryTool() {
@@ -52,21 +230,48 @@ bool DocumentSession::updateTemporaryTool() {
     return true;
 }
 
-void DocumentSession::setTool(EditorTool next) {
-    cancelColorPicker();
-    temporarySelectionRequested = false;
-    cancelGesture();
-    tool = next;
-    gradientChannel = std::nullopt;
-    selectedGuideID = std::nullopt;
-    pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
+// ---- What runs
+
+bool DocumentSession::isDragging(std::initializer_list<int> kinds) const {
+    return drag() && std::ranges::find(kinds, static_cast<int>(drag()->kind)) != kinds.end();
 }
 
-void DocumentSession::releaseTemporarySelection() {
-    temporarySelectionRequested = false;
-    cancelGesture();
+bool DocumentSession::isInteracting() const {
+    return drag() || pendingArtboardMove;
+}
+bool DocumentSession::isMovingObjects() const {
+    return isDragging({Drag::moving, Drag::copying});
+}
+bool DocumentSession::isCopyDragging() const {
+    return isDragging({Drag::copying, Drag::copyingVertices});
+}
+bool DocumentSession::isRotating() const {
+    return isDragging({Drag::rotating});
+}
+bool DocumentSession::isRoundingCorners() const {
+    return isDragging({Drag::roundingCorners});
+}
+bool DocumentSession::isDraggingGradient() const {
+    return isDragging({Drag::gradient});
+}
+bool DocumentSession::isMovingGuide() const {
+    return isDragging({Drag::movingGuide, Drag::creatingGuide});
+}
+bool DocumentSession::isCreatingGuide() const {
+    return isDragging({Drag::creatingGuide});
+}
+bool DocumentSession::isMovingArtboard() const {
+    return pendingArtboardMove || isDragging({Drag::movingArtboard, Drag::copyingArtboard});
+}
+bool DocumentSession::isCopyingArtboard() const {
+    return isDragging({Drag::copyingArtboard}) ||
+           (pendingArtboardMove && pendingArtboardMove->duplicate);
+}
+bool DocumentSession::isArtboardMovePending() const {
+    return pendingArtboardMove.has_value();
+}
+bool DocumentSession::isTemporarilySelecting() const {
+    return temporaryTool().has_value();
 }
 
 }  // namespace zerafin

@@ -66,18 +66,18 @@ void DocumentSession::toggleArtworkView() {
 
 void DocumentSession::applyZoom(double wanted, Point anchor) {
     const Point anchored = masterPoint(anchor);
-    const auto dragged = gesture().lastPoint;
+    const auto dragged = drag() ? std::optional(drag()->lastPoint) : std::nullopt;
     const Point draggedMaster = masterPoint(dragged.value_or(Point{}));
 
     zoom = std::clamp(wanted, minimumZoom / zoomUnit(), maximumZoom / zoomUnit());
     pan = anchor - anchored * zoom();
     // A running drag stays on its point of the document.
-    if (dragged) gesture.edit().lastPoint = draggedMaster * zoom() + pan();
+    if (dragged) drag()->lastPoint = draggedMaster * zoom() + pan();
     notify();
 }
 
 void DocumentSession::setZoom(double value, Point anchor) {
-    if (gesture().drag || !std::isfinite(value) || !anchor.isFinite()) return;
+    if (drag() || !std::isfinite(value) || !anchor.isFinite()) return;
     applyZoom(value, anchor);
 }
 

@@ -1,0 +1,215 @@
+// What lies under the pointer.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/session/CanvasObjectIndex.h"
+#include "core/session/DocumentSession.h"
+
+namespace zerafin {
+
+namespace {
+
+// How near a pointer has to be. In view points.
+constexpr double objectDistance = 6, outlineDistance = 5, handleDistance = 6, guideDistance = 5;
+constexpr double artboardEdgeDistance = 4;
+
+bool isWithin(Point a, Point b, double distance) {
+    return std::abs(a.x - b.x) <= distance && std::abs(a.y - b.y) <= distance;
+}
+
+Path placed(const Path& path, const AffineTransform& transform) {
+    return path.transformed(transform).value_or(path);
+}
+
+bool hitsOpenParts(const CompoundPath& compound, const AffineTransform& transform, Point point,
+                   double distance) {
+    if (compound.openContours.empty() && compound.lines.empty()) return false;
+    return placed(compound.cachedPaths().open, transform).distance(point) <= distance;
+}
+
+bool hitsLine(const DrawingObject& object, Point point, double distance) {
+    const auto body = object.localSelectionPath();
+    if (!body) return false;
+    if (body->contains(object.transform.unapplying(point), FillRule::nonZero)) return true;
+    const auto line = placedLineSegment(object);
+    const Point way = line ? line->end - line->start : Point{};
+    if (way == Point{}) return false;
+    const double t = std::clamp(dot(point - line->start, way) / dot(way, way), 0.0, 1.0);
+    return length(point - (line->start + way * t)) <= distance + line->halfWidth;
+}
+
+}  // namespace
+
+bool DocumentSession::objectContains(const DrawingObject& object, Point point) const {
+    const DrawingGeometry& geometry = object.geometry;
+    const auto transform = object.transform.affine();
+    const double distance = objectDistance / zoom();
+    if (const auto* text = geometry.as<NativeText>())
+        return text->bounds.contains(object.transform.unapplying(point));
+    if (const auto* compound = geometry.as<CompoundPath>())
+        if (hitsOpenParts(*compound, transform, point, distance)) return true;
+    if (artworkView() == ArtworkView::outline &&
+        placed(geometry.path(), transform).distance(point) <= outlineDistance / zoom())
+        return true;
+    if (geometry.is<LineGeometry>()) return hitsLine(object, point, distance);
+
+    const bool isInside = placed(geometry.fillPath(), transform).contains(point, FillRule::evenOdd);
+    const ObjectAppearance& appearance = object.appearance;
+    if (appearance.stroke.isNone()) return isInside;
+    return object.localStrokePath().contains(object.transform.unapplying(point),
+                                             FillRule::evenOdd) ||
+           (isInside && !appearance.fill.isNone());
+}
+
+std::optional<DrawingObject> DocumentSession::object(Point point) const {
+    return objectOn(artboard(), point, false);
+}
+
+std::optional<DrawingObject> DocumentSession::objectOn(const Artboard& board, Point point,
+                                                       bool includingLocked) const {
+    if (!point.isFinite()) return std::nullopt;
+    const auto* found = committedObjectIndex().topmostObject(
+        board, includingLocked, point, objectDistance / zoom(),
+        [&](const auto& object) { return objectContains(object, point); });
+    return found ? std::optional(*found) : std::nullopt;
+}
+
+std::optional<DrawingObject> DocumentSession::objectAtMaster(Point master,
+                                                             bool includingLocked) const {
+    const auto stack = stackedArtboards();
+    for (auto board = stack.rbegin(); board != stack.rend(); ++board) {
+        if (auto found = objectOn(*board, master - board->position, includingLocked)) return found;
+        if (board->frame().contains(master)) break;  // it hides what lies below
+    }
+    return std::nullopt;
+}
+
+std::optional<Artboard> DocumentSession::artboardAt(Point master) const {
+    const auto stack = stackedArtboards();
+    const auto found = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& board) {
+        return board.frame().contains(master);
+    });
+    return found == stack.rend() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<ResizeHandle> DocumentSession::resizeHandle(Point point) const {
+    if (selectedIDs().empty() || tool() != EditorTool::selection || pointEditing() ||
+        selectedLine() || !gradientHandles().empty() || concentricGeometryUnavailableReason() ||
+        !selectionBounds())
+        return std::nullopt;
+    std::optional<ResizeHandle> nearest;
+    double least = 0;
+    for (const auto handle : allResizeHandles) {
+        const auto place = selectionHandlePosition(handle);
+        if (!place || !isWithin(*place, point, handleDistance / zoom())) continue;
+        const double distance = length(*place - point);
+        if (!nearest || distance < least) nearest = handle, least = distance;
+    }
+    return nearest;
+}
+
+bool DocumentSession::cornerRadiusHandle(Point point) const {
+    const auto handle = cornerRadiusHandlePosition();
+    return point.isFinite() && handle && length(*handle - point) * zoom() <= handleDistance &&
+           !resizeHandle(point);
+}
+
+std::optional<ResizeHandle> DocumentSession::rotationHandle(Point point) const {
+    if (!point.isFinite() || selectedIDs().empty() || tool() != EditorTool::selection ||
+        pointEditing() || !gradientHandles().empty() || !selectedLinkedObjectIDs().empty() ||
+        resizeHandle(point))
+        return std::nullopt;
+    const auto& index = committedObjectIndex();
+    for (const auto& id : selectedIDs())
+        if (const auto* object = index.find(id); object && object->geometry.is<ReferenceImage>())
+            return std::nullopt;
+    return rotationZoneHandle(point);
+}
+
+bool DocumentSession::isAtLineEnd(Point point) const {
+    return std::ranges::any_of(lineHandles(), [&](const auto& end) {
+        return isWithin(end.position, point, handleDistance / zoom());
+    });
+}
+
+std::optional<LayoutGuide> DocumentSession::guide(Point view) const {
+    return guide(view, artboard());
+}
+
+std::optional<LayoutGuide> DocumentSession::guide(Point view, const Artboard& board) const {
+    const bool areEditable = guideEditingEnabled() ? tool() == EditorTool::selection : showLayout();
+    const Point point = masterPoint(view) - board.position;
+    if (!areEditable || !board.isVisible || board.isLocked || !board.layout.guidesVisible ||
+        !board.bounds.contains(point))
+        return std::nullopt;
+
+    const LayoutGuide* nearest = nullptr;
+    double least = 0;
+    for (const auto& guide : board.layout.guides) {
+        const bool isVertical = guide.orientation == GuideOrientation::vertical;
+        const double extent = isVertical ? board.bounds.extentX() : board.bounds.extentY();
+        const double distance = std::abs(coordinate(guide.orientation, point) - guide.position);
+        if (guide.position < 0 || guide.position > extent || distance > guideDistance / zoom())
+            continue;
+        // Of guides that lie on each other, the selected one.
+        const bool isSame = nearest && std::abs(distance - least) < 1e-9;
+        const bool isBetter = isSame
+                                  ? board.id == activeArtboardID() && guide.id == selectedGuideID()
+                                  : !nearest || distance < least;
+        if (isBetter) nearest = &guide, least = distance;
+    }
+    return nearest ? std::optional(*nearest) : std::nullopt;
+}
+
+std::optional<GradientHandle> DocumentSession::gradientHandle(Point view) const {
+    constexpr double stopDistance = 12, otherDistance = 7, tied = 0.5;
+    const Point point = worldPoint(view);
+    struct Hit {
+        GradientHandle handle;
+        double distance;
+    };
+    std::vector<Hit> hits;
+    for (const auto& [handle, place] : gradientHandles()) {
+        const double distance = length(place - point) * zoom();
+        if (distance <= (handle.kind == GradientHandle::stop ? stopDistance : otherDistance))
+            hits.push_back({handle, distance});
+    }
+    if (hits.empty()) return std::nullopt;
+    const double least = std::ranges::min(hits, {}, &Hit::distance).distance;
+    std::erase_if(hits, [&](const Hit& hit) { return hit.distance - least >= tied; });
+    // Clicking again takes the next of handles that lie on each other.
+    const auto selected = std::ranges::find_if(
+        hits, [&](const Hit& hit) { return hit.handle == selectedGradientHandle(); });
+    return selected == hits.end() ? hits.front().handle
+                                  : hits[(selected - hits.begin() + 1) % hits.size()].handle;
+}
+
+std::optional<ArtboardResizeTarget> DocumentSession::artboardResizeTarget(Point view) const {
+    if (!view.isFinite() || tool() != EditorTool::selection || pointEditing() ||
+        gradientChannel() || isInteracting() || guide(view))
+        return std::nullopt;
+    const Point point = worldPoint(view), master = masterPoint(view);
+    if (resizeHandle(point) || cornerRadiusHandle(point) || rotationHandle(point) ||
+        isAtLineEnd(point))
+        return std::nullopt;
+
+    const double reach = artboardEdgeDistance / zoom();
+    const auto stack = stackedArtboards();
+    const auto board = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& candidate) {
+        return candidate.frame().inset(-reach, -reach).contains(master);
+    });
+    if (board == stack.rend() || board->isLocked) return std::nullopt;
+
+    const Rect frame = board->frame();
+    const auto side = [&](double value, double least, double greatest) {
+        return std::abs(value - least) <= reach ? -1 : std::abs(value - greatest) <= reach ? 1 : 0;
+    };
+    const Point direction(side(master.x, frame.minX(), frame.maxX()),
+                          side(master.y, frame.minY(), frame.maxY()));
+    for (const auto handle : allResizeHandles)
+        if (fraction(handle) == direction) return ArtboardResizeTarget{board->id, handle};
+    return std::nullopt;
+}
+
+}  // namespace zerafin

@@ -1,0 +1,53 @@
+#include "core/session/drags/Drag.h"
+
+#include <cmath>
+
+namespace zerafin {
+
+std::vector<Point> anchorPoints(const Rect& box) {
+    std::vector<Point> points;
+    for (const auto handle : allResizeHandles) points.push_back(position(handle, box));
+    points.push_back({box.midX(), box.midY()});
+    return points;
+}
+
+Point constrainedToAngle(Point offset, bool wholePixels) {
+    constexpr double halfStep = 0.414213562373095;  // the tangent of 22.5°
+    const double dx = std::abs(offset.x), dy = std::abs(offset.y);
+    if (halfStep * dx > dy) return {offset.x, 0};
+    if (dx < halfStep * dy) return {0, offset.y};
+    const double middle = (dx + dy) / 2, way = wholePixels ? std::round(middle) : middle;
+    return {offset.x < 0 ? -way : way, offset.y < 0 ? -way : way};
+}
+
+double DocumentSession::Drag::wholePixels(double offset) const {
+    return session.snapping().pixel ? std::round(offset) : offset;
+}
+
+bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selection,
+                                   std::string actionName) {
+    return commit(std::move(objects), selection, std::move(actionName), {});
+}
+
+bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selection,
+                                   std::string actionName, CommitOptions options) {
+    options.before = before;
+    const IDSet kept = selection;  // it may be the session's, which is about to change
+    session.resetGestureState();
+    if (!session.commitEdit(std::move(objects), kept, std::move(actionName), std::move(options)))
+        return false;
+    session.presentSelectionInspector();
+    session.notify();
+    return true;
+}
+
+void DocumentSession::Drag::finishClick(const IDSet& selection) {
+    const IDSet kept = selection;
+    session.resetGestureState();
+    session.selectedIDs = kept;
+    session.pruneSelection();
+    session.presentSelectionInspector();
+    session.notify();
+}
+
+}  // namespace zerafin

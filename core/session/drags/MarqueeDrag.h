@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/session/drags/Drag.h"
+
+namespace zerafin {
+
+// Selects the objects that a rectangle meets, or in point editing the vertices in it. An additive
+// one keeps what was selected.
+class DocumentSession::MarqueeDrag : public Drag {
+  public:
+    MarqueeDrag(DocumentSession&, Point view, bool additive);
+
+    std::string description() const override;
+    bool update(const Pointer&) override;
+    void end(const Pointer&) override;
+
+  private:
+    IDSet objectsIn(const Rect&) const;
+
+    const bool additive;
+    const DrawingObjects selectable;
+};
+
+}  // namespace zerafin

@@ -1,0 +1,115 @@
+#include "core/session/drags/ShapeDrag.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/Coordinates.h"
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+namespace {
+
+// The same length with the sign of another number.
+double towards(double length, double way) {
+    return way < 0 ? -std::abs(length) : std::abs(length);
+}
+
+// A way along a diagonal, after one of its coordinates has snapped: the other one follows.
+Point followingDiagonal(Point way, Point correction) {
+    if (correction.x != 0) {
+        const double side = way.x + correction.x;
+        return {correction.x, towards(side, way.y) - way.y};
+    }
+    const double side = way.y + correction.y;
+    return {towards(side, way.x) - way.x, correction.y};
+}
+
+Point alongLine(Point way, Point correction) {
+    if (way.x == 0) return {0, way.y == 0 ? 0 : correction.y};
+    if (way.y == 0) return {correction.x, 0};
+    return followingDiagonal(way, correction);
+}
+
+Point alongSides(Point way) {
+    const double side = std::max(std::abs(way.x), std::abs(way.y));
+    return {towards(side, way.x), towards(side, way.y)};
+}
+
+}  // namespace
+
+DocumentSession::ShapeDrag::ShapeDrag(DocumentSession& session, Point view)
+    : Drag(session, drawing, view, session.captureSnapshot()),
+      tool(session.tool()),
+      pressed(wholePixels(start)),
+      snappedStart(pressed) {
+    session.drawingObjectID = UUID::random();
+}
+
+std::string DocumentSession::ShapeDrag::description() const {
+    return "Creating " + asciiLowercased(rawValue(tool));
+}
+
+void DocumentSession::ShapeDrag::prepareSnapping(SnapScene& scene, GestureModifiers) {
+    snappedStart = pressed + scene
+                                 .snapPoint({.points = {pressed},
+                                             .offset = start - pressed,
+                                             .zoom = session.zoom(),
+                                             .settings = session.snapping()})
+                                 .offset;
+}
+
+// How far the second corner, or the end of the line, lies from the first.
+Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
+    const Point exact = session.worldPoint(pointer.view), whole = wholePixels(exact);
+    const bool isLine = tool == EditorTool::line;
+    const bool isConstrained = pointer.modifiers.contains(GestureModifiers::shift);
+    Point way = whole - from;
+    if (isConstrained)
+        way = isLine ? constrainedToAngle(way, session.snapping().pixel) : alongSides(way);
+
+    SnapQuery query{.points = {from + way}, .offset = exact - whole};
+    if (isConstrained)
+        query.adjust = [=](Point correction) -> std::optional<Point> {
+            return isLine ? alongLine(way, correction) : followingDiagonal(way, correction);
+        };
+    return way + snapped(std::move(query), pointer.modifiers);
+}
+
+bool DocumentSession::ShapeDrag::update(const Pointer& pointer) {
+    const Point from =
+        pointer.modifiers.contains(GestureModifiers::control) ? pressed : snappedStart;
+    const bool isCentered = pointer.modifiers.contains(GestureModifiers::option);
+    const Point way = dragged(from, pointer);
+    const Point first = isCentered ? from - way : from, last = from + way;
+
+    if (tool == EditorTool::line) {
+        const LineGeometry line{
+            {lineStart.id, first}, {lineEnd.id, last}, session.toolSettings().lineThickness};
+        show(line, line.bounds());
+        return true;
+    }
+    const Rect box = Rect{first.x, first.y, last.x - first.x, last.y - first.y}.standardized();
+    if (!isWithinLimit(box.origin()) || !isWithinLimit(box.width) || !isWithinLimit(box.height)) {
+        session.cancelGesture();
+        return false;
+    }
+    if (tool == EditorTool::ellipse)
+        show(EllipseGeometry{box}, box);
+    else
+        show(DrawingGeometry(RectangleGeometry{box})
+                 .withCornerRadius(session.toolSettings().rectangleRadius),
+             box);
+    return true;
+}
+
+void DocumentSession::ShapeDrag::show(const DrawingGeometry& geometry, const Rect& box) {
+    session.previewGeometry = geometry;
+    session.preview = box;
+}
+
+void DocumentSession::ShapeDrag::end(const Pointer&) {
+    session.commitDrawing(before);
+}
+
+}  // namespace zerafin
