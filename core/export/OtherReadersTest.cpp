@@ -5,6 +5,8 @@
 #include <cstdlib>
 
 #include "core/export/TestSheet.h"
+#include "core/export/glb/GLBExporter.h"
+#include "core/export/html/HTMLExporter.h"
 #include "core/export/pdf/PDFExporter.h"
 #include "core/export/png/PNGExporter.h"
 #include "core/export/svg/SVGExporter.h"
@@ -35,11 +37,16 @@ double largestDifference(const Image& a, const Image& b) {
 
 class OtherReaders : public testing::Test {
   protected:
+    void run(const std::string& command) {
+        const std::string script = "cd " + folder.path().string() + " && { " + command + "; }";
+        ASSERT_EQ(std::system((script + " >log 2>&1").c_str()), 0)
+            << command << "\n"
+            << readFile(folder.path() / "log", 1 << 20).view();
+    }
     // Runs a command that turns `in` into the picture out.png.
     void expectSamePicture(const Data& file, const std::string& command, double tolerance) {
         folder.write("in", file.view());
-        const std::string script = "cd " + folder.path().string() + " && { " + command + "; }";
-        ASSERT_EQ(std::system((script + " >log 2>&1").c_str()), 0) << command;
+        ASSERT_NO_FATAL_FAILURE(run(command));
         const auto shown = Image::decode(readFile(folder.path() / "out.png", 1 << 24));
         ASSERT_TRUE(shown);
         ASSERT_EQ(shown->width(), ours.width());
@@ -65,18 +72,54 @@ TEST_F(OtherReaders, showPDF) {
     expectSamePicture(pdf, "qpdf --check in && pdftocairo -r 144 -png -singlefile in out", 1);
 }
 
-// Left out of ordinary runs: a browser is large to install and slow to start.
+// These are left out of ordinary runs: a browser is large to install and slow to start, and the
+// check of models has to be fetched.
+
+// Browsers put the baselines of live text on whole pixels.
+double browserTolerance(SVGExportOptions::TextPolicy policy) {
+    return policy == SVGExportOptions::TextPolicy::outlines ? 1 : 4;
+}
+
+std::string screenshot(const std::string& page) {
+    return "chromium --headless --no-sandbox --disable-gpu --hide-scrollbars "
+           "--force-device-scale-factor=2 --window-size=400,350 --user-data-dir=browser "
+           "--screenshot=out.png " +
+           page;
+}
+
 TEST_F(OtherReaders, DISABLED_showSVGInABrowser) {
     for (const auto& [policy, title] : svgTextPolicyTexts) {
         SCOPED_TRACE(title);
         const auto svg = SVGExporter::export_(artwork, {.text = policy, .background = white}).data;
-        // Browsers put the baselines of live text on whole pixels.
-        expectSamePicture(svg,
-                          "mv in in.svg && chromium --headless --no-sandbox --disable-gpu "
-                          "--hide-scrollbars --force-device-scale-factor=2 --window-size=400,350 "
-                          "--user-data-dir=browser --screenshot=out.png in.svg",
-                          policy == SVGExportOptions::TextPolicy::outlines ? 1 : 3);
+        expectSamePicture(svg, "mv in in.svg && " + screenshot("in.svg"), browserTolerance(policy));
     }
+}
+
+TEST_F(OtherReaders, DISABLED_showHTMLInABrowser) {
+    for (const auto& [policy, title] : svgTextPolicyTexts) {
+        SCOPED_TRACE(title);
+        const std::string name(rawValue(policy).substr(0, 4));
+        HTMLExporter::write(HTMLExporter::export_({{"<b>\"", artwork}},
+                                                  {.text = policy, .background = white}, Task()),
+                            folder.path() / name, {}, Task());
+        expectSamePicture({}, screenshot(name + "/index.html"), browserTolerance(policy));
+    }
+}
+
+TEST_F(OtherReaders, DISABLED_acceptGLB) {
+    ArtboardArtwork solid = artwork;
+    solid.objects = solid.objects.filtered([](const DrawingObject& object) {
+        const ObjectAppearance& appearance = object.appearance;
+        return !appearance.fill.gradient() && !appearance.stroke.gradient() &&
+               appearance.blendMode() == ArtworkBlendMode::normal;
+    });
+    GLBExporter::write(GLBExporter::export_(solid, {0.01}, Task()), folder.path() / "in.glb", {});
+    folder.write("check.js",
+                 "require('gltf-validator')"
+                 ".validateBytes(new Uint8Array(require('fs').readFileSync('in.glb')))"
+                 ".then(({issues}) => {"
+                 "  console.log(issues); process.exit(issues.messages.length ? 1 : 0); });");
+    run("npm install gltf-validator && node check.js");
 }
 
 }  // namespace

@@ -142,11 +142,8 @@ void GLBExporter::write(const GLBExportResult& result, const std::filesystem::pa
     ExportFileWriter::write(result.data, destination, "glb", protecting, true);
 }
 
-void GLBExporter::writeBatch(
-    const std::vector<std::pair<std::filesystem::path, GLBExportResult>>& results,
-    const ExportFileWriter::Paths& protecting) {
-    std::vector<ExportFileWriter::Output> outputs;
-    for (const auto& [destination, result] : results) outputs.push_back({destination, result.data});
+void GLBExporter::writeBatch(const std::vector<ExportFileWriter::Output>& outputs,
+                             const ExportFileWriter::Paths& protecting) {
     ExportFileWriter::writeBatch(outputs, "glb", protecting);
 }
 

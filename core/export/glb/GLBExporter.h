@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <filesystem>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "core/export/ExportFileWriter.h"
@@ -39,11 +38,11 @@ constexpr std::size_t maximumTriangles = 200'000;
 // reference images are left out.
 GLBExportResult export_(const ArtboardArtwork&, const GLBExportOptions&, const Task&);
 
-// An existing file is replaced. Throws ExportFileError and the errors of the file system.
+// In the place of any file that is there. Fails as ExportFileWriter does.
 void write(const GLBExportResult&, const std::filesystem::path& destination,
            const ExportFileWriter::Paths& protecting);
 // All of them or none; nothing that exists is replaced.
-void writeBatch(const std::vector<std::pair<std::filesystem::path, GLBExportResult>>&,
+void writeBatch(const std::vector<ExportFileWriter::Output>&,
                 const ExportFileWriter::Paths& protecting);
 
 }  // namespace GLBExporter

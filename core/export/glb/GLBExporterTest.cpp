@@ -205,9 +205,10 @@ TEST(GLBExporter, writesFiles) {
     GLBExporter::write(result, file, {});
     EXPECT_EQ(readFile(file, 1000), result.data);
     EXPECT_THROW(GLBExporter::write(result, folder.path() / "a.gltf", {}), ExportFileError);
-    EXPECT_THROW(GLBExporter::writeBatch({{folder.path() / "b.glb", result}, {file, result}}, {}),
-                 ExportFileError);
-    GLBExporter::writeBatch({{folder.path() / "b.glb", result}}, {});
+    EXPECT_THROW(
+        GLBExporter::writeBatch({{folder.path() / "b.glb", result.data}, {file, result.data}}, {}),
+        ExportFileError);
+    GLBExporter::writeBatch({{folder.path() / "b.glb", result.data}}, {});
     EXPECT_EQ(readFile(folder.path() / "b.glb", 1000), result.data);
 }
 
