@@ -4,11 +4,16 @@
 #include "core/corpus/PreviewComparison.h"
 #include "core/document/NativeDocumentFormat.h"
 #include "core/import/IllustratorImporter.h"
+#include "native/ProcessLimits.h"
 #include "platform/base/Digest.h"
+#include "platform/pages/PageDrawingLimit.h"
 
 namespace zerafin {
 
 namespace {
+
+// Processor time. A worker that takes more than its limit leaves nothing.
+constexpr double maximumPreviewSeconds = 6;
 
 struct CorpusError : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -108,6 +113,8 @@ CorpusFile IllustratorCorpusAssessment::prepare(const std::filesystem::path& sou
         file.failure = reason;
     };
     try {
+        const double latest = zi_processor_seconds() + maximumPreviewSeconds;
+        const PageDrawingLimit limit([=] { return zi_processor_seconds() > latest; });
         assess(source, result, file);
     } catch (const CorpusError& error) {
         fail(error.what());

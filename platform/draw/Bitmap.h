@@ -49,6 +49,10 @@ class Bitmap final : public BitmapContext {
         state.transform = next.concatenating(state.transform);
     }
     void setTransform(const AffineTransform& transform) { state.transform = transform; }
+    // With the origin at the top left and y down, as sheets and their sources count.
+    AffineTransform toPixels() const {
+        return state.transform.concatenating({1, 0, 0, -1, 0, static_cast<double>(height())});
+    }
     // Things drawn one after the other look as if drawn as one.
     bool paintsPlainly() const { return state.alpha == 1 && state.mode == BlendMode::normal; }
     void clip(const Path&, FillRule) override;
@@ -64,6 +68,7 @@ class Bitmap final : public BitmapContext {
     void fill(const Rect&) override;
     void drawLinearGradient(const ColorRamp&, Point start, Point end) override;
     void drawRadialGradient(const ColorRamp&, Point center, double radius) override;
+    void fillClip(const PixelSource&);
     void draw(const Image&, const Rect&) override;
     void draw(const PDFPage&) override;  // in platform/pages/, which stands on this folder
 
@@ -122,9 +127,6 @@ class Bitmap final : public BitmapContext {
         std::size_t savedStates;
     };
 
-    AffineTransform toPixels() const {
-        return state.transform.concatenating({1, 0, 0, -1, 0, static_cast<double>(height())});
-    }
     // The rectangle in pixels when it still is one there.
     std::optional<Rect> pixelRectangle(const Rect&) const;
     PixelSheet& sheetFor(const PixelBox&);

@@ -200,14 +200,15 @@ void Bitmap::fill(const Rect& rect) {
 void Bitmap::drawGradient(const ColorRamp& ramp, GradientSource::Shape shape,
                           const AffineTransform& rampToUser) {
     const AffineTransform map = rampToUser.concatenating(toPixels());
+    if (ramp.stops().empty() || map.determinant() == 0 || !map.inverted().isFinite()) return;
+    fillClip(GradientSource(ramp, shape, map.inverted(), space));
+}
+
+void Bitmap::fillClip(const PixelSource& source) {
     const PixelBox& box = state.clip.box;
-    if (ramp.stops().empty() || box.isEmpty() || map.determinant() == 0 ||
-        !map.inverted().isFinite())
-        return;
+    if (box.isEmpty()) return;
     Mask both;
-    sheetFor(box).paint(box, coverage(state.clip, both),
-                        GradientSource(ramp, shape, map.inverted(), space), state.alpha,
-                        state.mode);
+    sheetFor(box).paint(box, coverage(state.clip, both), source, state.alpha, state.mode);
 }
 
 void Bitmap::drawLinearGradient(const ColorRamp& ramp, Point start, Point end) {

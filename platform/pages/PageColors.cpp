@@ -104,6 +104,7 @@ std::optional<ColorSpace> PageColors::sameSpace(GfxColorSpace& space) {
 }
 
 Color PageColors::color(GfxColorSpace& space, const GfxColor& color) {
+    if (space.isNonMarking()) return {ColorSpace::genericGray(), {0}, 0};
     if (const auto same = sameSpace(space)) {
         Color result{*same, {}, 1};
         for (int i = 0; i < same->componentCount(); i++)

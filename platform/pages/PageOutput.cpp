@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "platform/pages/CircleGradient.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/Segment.h"
@@ -260,10 +261,15 @@ bool PageOutput::radialShadedFill(GfxState* state, GfxRadialShading* shading, do
     Point start, end;
     double startRadius, endRadius;
     shading->getCoords(&start.x, &start.y, &startRadius, &end.x, &end.y, &endRadius);
-    // Poppler itself takes other pairs of circles apart.
-    if (start != end || startRadius >= endRadius) return false;
-
     const ColorRamp colors = ramp(*shading);
+    if (start != end || startRadius >= endRadius) {
+        useFill(state);
+        if (canvas->transform().determinant() != 0)
+            canvas->fillClip(CircleGradient(colors, {start, startRadius}, {end, endRadius},
+                                            shading->getExtend0(), shading->getExtend1(),
+                                            canvas->toPixels(), *canvas->colorSpace()));
+        return true;
+    }
     std::vector<ColorRamp::Stop> stops(colors.stops().begin(), colors.stops().end());
     const double inner = startRadius / endRadius;
     for (ColorRamp::Stop& stop : stops) stop.location = inner + (1 - inner) * stop.location;
@@ -342,10 +348,10 @@ void PageOutput::endTextObject(GfxState* state) {
     canvas->clip(clippingText.build(), FillRule::nonZero);
 }
 
-void PageOutput::placePicture(GfxState* state, const Image& image, bool interpolate) {
+// Fills the unit square.
+void PageOutput::placePicture(const Image& image, bool interpolate) {
     // Much enlarged, pixels are meant to be seen, unless the page says otherwise.
     constexpr double muchEnlarged = 4;
-    useFill(state);
     const double area = std::abs(canvas->transform().determinant());
     const bool isSmooth =
         interpolate || area < muchEnlarged * muchEnlarged * image.width() * image.height();
@@ -362,7 +368,8 @@ void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline, bool i
         if (!image) return;
         if (canBeKept) pictures.store(ref->getRefNum(), *image, image->byteCount());
     }
-    placePicture(state, *image, interpolate);
+    useFill(state);
+    placePicture(*image, interpolate);
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
@@ -396,7 +403,8 @@ void PageOutput::drawImageMask(GfxState* state, Object*, Stream* stream, int wid
                                bool invert, bool interpolate, bool) {
     const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
     if (stencil.values.empty()) return;
-    placePicture(state, filledStencil(stencil, fillColor(state)), interpolate);
+    useFill(state);
+    placePicture(filledStencil(stencil, fillColor(state)), interpolate);
 }
 
 // A stencil filled with a pattern: the pattern is drawn through it.
@@ -407,7 +415,7 @@ void PageOutput::setSoftMaskFromImageMask(GfxState* state, Object*, Stream* stre
     useTransform(state);
     canvas->beginLayer();
     if (!stencil.values.empty())
-        canvas->draw(filledStencil(stencil, {ColorSpace::genericGray(), {0}, 1}), {0, 0, 1, 1});
+        placePicture(filledStencil(stencil, {ColorSpace::genericGray(), {0}, 1}), false);
     canvas->setSoftMask(canvas->endGroup(), std::nullopt, nullptr);
 }
 

@@ -89,7 +89,7 @@ class PageOutput final : public OutputDev {
     void useStroke(GfxState*);
     void strokePath(GfxState*, const Path&);
     ColorRamp ramp(GfxUnivariateShading&);
-    void placePicture(GfxState*, const Image&, bool interpolate);
+    void placePicture(const Image&, bool interpolate);
     void drawPicture(GfxState*, Object* ref, bool isInline, bool interpolate,
                      const std::function<std::optional<Image>()>&);
 

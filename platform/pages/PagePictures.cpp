@@ -1,6 +1,7 @@
 #include "platform/pages/PagePictures.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace zerafin {
@@ -140,7 +141,8 @@ class SampleReader {
 std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap& map,
                                  PageColors& colors, const int* maskColors,
                                  const PictureOpacity* opacity) {
-    if (!isReadable(picture) || !map.isOk()) return std::nullopt;
+    if (!isReadable(picture) || !map.isOk() || map.getColorSpace()->isNonMarking())
+        return std::nullopt;
     SampleReader reader(map, colors);
     const int samples = map.getNumPixelComps(), components = reader.colorSpace().componentCount();
 
@@ -150,6 +152,13 @@ std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap
     const int height = isMasked ? std::max(picture.height, opacity->height) : picture.height;
     Reducer reducer(width, height, components + 1);
     std::vector<std::uint8_t> row(std::size_t(width) * (components + 1));
+    std::array<int, 4> matte{};
+    if (isMasked && opacity->matte) {
+        const Color color = colors.color(*map.getColorSpace(), *opacity->matte);
+        const Color same = color.converted(reader.colorSpace());
+        for (int c = 0; c < components; c++)
+            matte[c] = static_cast<int>(std::clamp(same.components[c], 0.0, 1.0) * 255 + 0.5);
+    }
     const auto scaled = [](int place, int from, int to) {
         return static_cast<int>(std::int64_t{place} * to / from);
     };
@@ -174,7 +183,11 @@ std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap
                     if (isMaskColor) alpha = 0;
                 }
                 to[components] = alpha;
-                if (alpha < 255)
+                if (isMasked && opacity->matte)
+                    for (int c = 0; c < components; c++)
+                        to[c] =
+                            std::clamp(to[c] - matte[c] + (matte[c] * alpha + 127) / 255, 0, alpha);
+                else if (alpha < 255)
                     for (int c = 0; c < components; c++) to[c] = (to[c] * alpha + 127) / 255;
             }
             reducer.add(row);
@@ -195,7 +208,9 @@ PictureOpacity readOpacity(const PictureSamples& picture, GfxImageColorMap& map)
         }
         reducer.add(row);
     });
-    return {reducer.width, reducer.height, std::move(reducer.samples)};
+    const GfxColor* matte = map.getMatteColor();
+    return {reducer.width, reducer.height, std::move(reducer.samples),
+            matte ? std::optional(*matte) : std::nullopt};
 }
 
 PictureOpacity readStencil(const PictureSamples& picture, bool inverted) {

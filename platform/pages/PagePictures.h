@@ -22,6 +22,8 @@ struct PictureSamples {
 struct PictureOpacity {
     int width = 0, height = 0;
     std::vector<std::uint8_t> values;
+    // The picture's colours were mixed with this one, as far as it isn't opaque.
+    std::optional<GfxColor> matte;
 };
 
 // Very large pictures come back reduced. Nothing for one that can't be read.

@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <sstream>
+
 #include "platform/draw/TestPictures.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pdf/PDFDocument.h"
@@ -244,6 +247,57 @@ TEST(PageRenderer, replacesFontsThatCannotBeRead) {
             EXPECT_EQ(PictureDifference(picture(key + name, file), expected).severe, 0);
         }
     }
+}
+
+TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
+    const struct {
+        double x0, r0, x1, r1;
+        bool extendsStart, extendsEnd;
+    } cases[] = {
+        {30, 10, 70, 25, false, false}, {30, 10, 70, 25, true, true}, {30, 25, 70, 10, true, false},
+        {50, 40, 50, 10, false, true},  {40, 5, 50, 40, true, true},  {30, 20, 70, 20, false, true},
+    };
+    for (const auto& c : cases) {
+        std::ostringstream shading;
+        shading << "/Resources<</Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[" << c.x0
+                << " 50 " << c.r0 << ' ' << c.x1 << " 50 " << c.r1 << "]/Extend["
+                << (c.extendsStart ? "true " : "false ") << (c.extendsEnd ? "true" : "false")
+                << "]/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>>>";
+        SCOPED_TRACE(shading.str());
+        const auto page = *document("/S sh", shading.str()).page(1);
+        const PictureDifference difference(
+            pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); }),
+            pictureOf(100, 100, 1, [&](auto& context) {
+                context.setAntialiasing(false);
+                for (int i = c.extendsStart ? -5000 : 0; i <= (c.extendsEnd ? 5000 : 500); i++) {
+                    const double t = i / 500.0, color = std::clamp(t, 0.0, 1.0);
+                    const double x = std::lerp(c.x0, c.x1, t), r = std::lerp(c.r0, c.r1, t);
+                    context.setFillColor(rgb(1 - color, 0, color));
+                    if (r >= 0)
+                        context.stroke(Path::ellipse({x - r, 50 - r, 2 * r, 2 * r}),
+                                       {.width = 0.5});
+                }
+            }));
+        EXPECT_LT(difference.mean, 1.5);
+        EXPECT_LT(difference.severe, 0.02);  // along the edges
+    }
+}
+
+// Colours that were mixed with black where the picture fades.
+TEST(PageRenderer, undoesTheMatteOfPictures) {
+    const auto page =
+        *document("100 0 0 100 0 0 cm /I Do", "/Resources<</XObject<</I 5 0 R>>>>", "",
+                  {pdfStream("\x80\x40\x20",
+                             "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                             "/ColorSpace/DeviceRGB/SMask 6 0 R"),
+                   pdfStream("\x80",
+                             "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                             "/ColorSpace/DeviceGray/Matte[0 0 0]")})
+             .page(1);
+    const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+    EXPECT_EQ(image.pixels()[0], 0x80 + 0x7f);
+    EXPECT_EQ(image.pixels()[1], 0x40 + 0x7f);
+    EXPECT_EQ(image.pixels()[2], 0x20 + 0x7f);
 }
 
 TEST(PageRenderer, stopsWhenItIsTold) {
