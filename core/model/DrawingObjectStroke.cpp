@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "core/model/DrawingObject.h"
+#include "platform/base/Cache.h"
 
 namespace zerafin {
 
@@ -17,14 +18,44 @@ Path band(const Path& path, double width) {
     return path.stroked({.width = width});
 }
 
-// The stroke along closed outlines.
-Path clippedBand(const Path& shape, const StrokeStyle& style) {
-    if (shape.isEmpty()) return {};
+Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
     const Path outline = dashedIfSet(shape, style);
     if (style.alignment == StrokeAlignment::center) return band(outline, style.weight);
     const Path both = band(outline, style.weight * 2);
     return style.alignment == StrokeAlignment::inside ? both.intersection(shape, FillRule::evenOdd)
                                                       : both.subtracting(shape, FillRule::evenOdd);
+}
+
+struct BandKey {
+    Path shape;
+    StrokeStyle style;
+
+    bool operator==(const BandKey&) const = default;
+};
+
+struct BandKeyHash {
+    std::size_t operator()(const BandKey& key) const {
+        std::size_t hash = std::hash<double>()(key.style.weight);
+        for (const PathElement& element : key.shape.elements())
+            for (const double value : {element.end().x, element.end().y})
+                hash = hash * 31 + std::hash<double>()(value);
+        return hash;
+    }
+};
+
+// The stroke along closed outlines. Drawing, measuring and exporting ask for the same ones again
+// and again, and copies of an object share theirs.
+Path clippedBand(const Path& shape, const StrokeStyle& style) {
+    constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
+    static Cache<BandKey, Path, BandKeyHash> bands(maximumCount, maximumBytes);
+    if (shape.isEmpty()) return {};
+    const BandKey key{shape, style};
+    if (auto known = bands.find(key)) return *known;
+
+    const Path made = makeClippedBand(shape, style);
+    bands.store(key, made,
+                (shape.elements().size() + made.elements().size()) * sizeof(PathElement));
+    return made;
 }
 
 // What a line covers, whichever end comes first.

@@ -1,7 +1,9 @@
 #include "platform/draw/PDFContext.h"
 
 #include <algorithm>
+#include <map>
 #include <qpdf/Buffer.hh>
+#include <qpdf/Pl_Flate.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -96,12 +98,23 @@ class PDFWriter final : public PDFContext {
             writtenAlpha = 1, writtenMode = BlendMode::normal, writtenColor.reset();
         }
     };
+    // What a piece of content refers to, by name.
+    struct Resources {
+        QPDFObjectHandle dictionary = QPDFObjectHandle::newDictionary();
+        std::map<QPDFObjGen, std::string> names;
+
+        void add(Resources& other) {
+            dictionary.mergeResources(other.dictionary);
+            names.merge(other.names);
+        }
+    };
     // Of a page or a layer.
     struct Content {
         std::string text;
-        QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
+        Resources resources;
         State outer;
         std::size_t savedStates = 0;
+        bool blends = false;  // its parts mix with each other in other ways than by covering
     };
 
     void write(std::string_view text) { contents.back().text.append(text).push_back('\n'); }
@@ -131,24 +144,26 @@ class PDFWriter final : public PDFContext {
 };
 
 std::string PDFWriter::name(const char* category, const char* prefix, QPDFObjectHandle object) {
-    QPDFObjectHandle& resources = contents.back().resources;
-    if (!resources.hasKey(category))
-        resources.replaceKey(category, QPDFObjectHandle::newDictionary());
-    QPDFObjectHandle named = resources.getKey(category);
-    const auto keys = named.getKeys();
-    if (object.isIndirect())
-        for (const std::string& key : keys)
-            if (named.getKey(key).getObjGen() == object.getObjGen()) return key;
-    const std::string key = prefix + std::to_string(keys.size());
-    named.replaceKey(key, object);
+    Resources& resources = contents.back().resources;
+    std::string& key = resources.names[object.getObjGen()];
+    if (!key.empty()) return key;
+    // Unique in the file, so that a layer can become a part of what is around it.
+    key = prefix + std::to_string(object.getObjectID());
+    if (!resources.dictionary.hasKey(category))
+        resources.dictionary.replaceKey(category, QPDFObjectHandle::newDictionary());
+    resources.dictionary.getKey(category).replaceKey(key, object);
     return key;
 }
 
 void PDFWriter::writePath(const Path& path) {
+    constexpr int pathDecimals = 6;  // of a point, whatever its place on the page
     std::string& text = contents.back().text;
     const auto put = [&](std::initializer_list<Point> points, const char* operation) {
         for (const Point p : points)
-            text.append(pdfNumber(p.x)).append(" ").append(pdfNumber(p.y)).append(" ");
+            text.append(pdfNumber(p.x, pathDecimals))
+                .append(" ")
+                .append(pdfNumber(p.y, pathDecimals))
+                .append(" ");
         text.append(operation).push_back('\n');
     };
     if (const auto rectangle = tracedRectangle(path))
@@ -191,6 +206,7 @@ void PDFWriter::clip(const Path& path, FillRule rule) {
 }
 
 void PDFWriter::useCompositing(double alpha) {
+    if (state.mode != BlendMode::normal) contents.back().blends = true;
     if (state.writtenAlpha == alpha && state.writtenMode == state.mode) return;
     write(name("/ExtGState", "/G", objects.graphicsState(alpha, state.mode)) + " gs");
     state.writtenAlpha = alpha;
@@ -231,9 +247,9 @@ void PDFWriter::paint(double alpha, Draw draw) {
     // What the layer holds so far becomes the mask of what is drawn now.
     Content& content = contents.back();
     for (std::size_t i = content.savedStates; i < saved.size(); i++) write("Q");
-    QPDFObjectHandle form = objects.group(content.text, content.resources, mediaBox);
+    QPDFObjectHandle form = objects.group(content.text, content.resources.dictionary, mediaBox);
     content.text.clear();
-    content.resources = QPDFObjectHandle::newDictionary();
+    content.resources = {};
     for (std::size_t i = content.savedStates; i < saved.size(); i++) {
         write("q");
         saved[i].forgetWritten();
@@ -249,7 +265,9 @@ void PDFWriter::paint(double alpha, Draw draw) {
     state = before;
     const Content inside = std::move(contents.back());
     contents.pop_back();
-    write(name("/XObject", "/X", objects.group(inside.text, inside.resources, mediaBox)) + " Do");
+    write(
+        name("/XObject", "/X", objects.group(inside.text, inside.resources.dictionary, mediaBox)) +
+        " Do");
     write("Q");
 }
 
@@ -265,9 +283,11 @@ void PDFWriter::drawGradient(const ColorRamp& ramp, bool isRadial,
         if (!isEven) {
             contents.push_back({});
             write(map);
-            write(name("/Shading", "/S", objects.opacityShading(ramp, isRadial)) + " sh");
+            write(name("/Shading", "/S",
+                       objects.shading(ramp, isRadial, PDFObjects::Shown::opacity)) +
+                  " sh");
             QPDFObjectHandle form =
-                objects.group(contents.back().text, contents.back().resources, mediaBox);
+                objects.group(contents.back().text, contents.back().resources.dictionary, mediaBox);
             form.getDict().getKey("/Group").replaceKey("/CS",
                                                        QPDFObjectHandle::newName("/DeviceGray"));
             contents.pop_back();
@@ -316,7 +336,16 @@ void PDFWriter::endLayer() {
     Content layer = std::move(contents.back());
     contents.pop_back();
     state = std::move(layer.outer);
-    if (!layer.text.empty()) drawObject(objects.group(layer.text, layer.resources, mediaBox), {});
+    if (layer.text.empty()) return;
+    if (layer.blends || state.alpha != 1 || state.mode != BlendMode::normal)
+        return drawObject(objects.group(layer.text, layer.resources.dictionary, mediaBox), {});
+
+    // Looks the same without a group.
+    useCompositing(1);
+    write("q");
+    contents.back().text += layer.text;
+    write("Q");
+    contents.back().resources.add(layer.resources);
 }
 
 void PDFWriter::endPage() {
@@ -326,7 +355,7 @@ void PDFWriter::endPage() {
     page.replaceKey("/Type", QPDFObjectHandle::newName("/Page"));
     page.replaceKey("/MediaBox",
                     pdfArray({mediaBox.minX(), mediaBox.minY(), mediaBox.maxX(), mediaBox.maxY()}));
-    page.replaceKey("/Resources", contents[0].resources);
+    page.replaceKey("/Resources", contents[0].resources.dictionary);
     page.replaceKey("/Contents", file.newStream(contents[0].text));
     QPDFPageDocumentHelper(file).addPage(QPDFPageObjectHelper(file.makeIndirectObject(page)),
                                          false);
@@ -335,6 +364,8 @@ void PDFWriter::endPage() {
 
 Data PDFWriter::finish() {
     pages.completeCatalog();
+    // Twice as fast as the usual level, and a twentieth larger. It holds for the whole process.
+    Pl_Flate::setCompressionLevel(4);
     QPDFWriter writer(file);
     writer.setOutputMemory();
     writer.setMinimumPDFVersion("1.7");

@@ -99,13 +99,31 @@ Samples simplified(const Samples& samples) {
     return result;
 }
 
+Samples colorSamples(const ColorRamp& ramp) {
+    const ColorSpace space = writtenSpace(ramp.space());
+    Samples samples;
+    for (const ColorRamp::Stop& stop : ramp.stops()) {
+        const auto components = Color{ramp.space(), stop.components, 1}.converted(space).components;
+        samples.emplace_back(
+            stop.location,
+            std::vector<double>(components.begin(), components.begin() + space.componentCount()));
+    }
+    return samples;
+}
+Samples opacitySamples(const ColorRamp& ramp) {
+    Samples samples;
+    for (const ColorRamp::Stop& stop : ramp.stops())
+        samples.emplace_back(stop.location, std::vector<double>{stop.alpha});
+    return samples;
+}
+
 }  // namespace
 
-std::string pdfNumber(double value) {
+std::string pdfNumber(double value, int maximumDecimals) {
     if (!std::isfinite(value) || value == 0) return "0";
     const int whole = static_cast<int>(std::floor(std::log10(std::abs(value)))) + 1;
     char text[400];
-    const int decimals = std::clamp(significantDigits - whole, 0, 30);
+    const int decimals = std::clamp(significantDigits - whole, 0, maximumDecimals);
     const auto end =
         std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr;
     std::string result(text, end);
@@ -194,8 +212,20 @@ QPDFObjectHandle PDFObjects::image(const Image& image, Interpolation quality) {
     return object;
 }
 
-QPDFObjectHandle PDFObjects::shading(QPDFObjectHandle space, bool isRadial, const Samples& all) {
-    const Samples samples = simplified(all);
+QPDFObjectHandle PDFObjects::shading(const ColorRamp& ramp, bool isRadial, Shown shown) {
+    const ShadingKey key{ramp.stops().data(), isRadial, shown};
+    const auto known = shadings.find(key);
+    if (known != shadings.end()) return known->second.second;
+    QPDFObjectHandle object = makeShading(ramp, isRadial, shown);
+    shadings.emplace(key, std::pair(ramp, object));
+    return object;
+}
+
+QPDFObjectHandle PDFObjects::makeShading(const ColorRamp& ramp, bool isRadial, Shown shown) {
+    const Samples samples =
+        simplified(shown == Shown::colors ? colorSamples(ramp) : opacitySamples(ramp));
+    QPDFObjectHandle space =
+        shown == Shown::colors ? colorSpace(writtenSpace(ramp.space())) : name("/DeviceGray");
     QPDFObjectHandle functions = QPDFObjectHandle::newArray();
     std::vector<double> bounds, ranges;
     const auto add = [&](const std::vector<double>& from, const std::vector<double>& to) {
@@ -235,25 +265,6 @@ QPDFObjectHandle PDFObjects::shading(QPDFObjectHandle space, bool isRadial, cons
                     {"/Coords", isRadial ? pdfArray({0, 0, 0, 0, 0, 1}) : pdfArray({0, 0, 1, 0})},
                     {"/Extend", extend},
                     {"/Function", function}}));
-}
-
-QPDFObjectHandle PDFObjects::shading(const ColorRamp& ramp, bool isRadial) {
-    const ColorSpace space = writtenSpace(ramp.space());
-    Samples samples;
-    for (const ColorRamp::Stop& stop : ramp.stops()) {
-        const auto components = Color{ramp.space(), stop.components, 1}.converted(space).components;
-        samples.emplace_back(
-            stop.location,
-            std::vector<double>(components.begin(), components.begin() + space.componentCount()));
-    }
-    return shading(colorSpace(space), isRadial, samples);
-}
-
-QPDFObjectHandle PDFObjects::opacityShading(const ColorRamp& ramp, bool isRadial) {
-    Samples samples;
-    for (const ColorRamp::Stop& stop : ramp.stops())
-        samples.emplace_back(stop.location, std::vector<double>{stop.alpha});
-    return shading(name("/DeviceGray"), isRadial, samples);
 }
 
 QPDFObjectHandle PDFObjects::group(const std::string& content, QPDFObjectHandle resources,

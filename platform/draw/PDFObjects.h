@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <map>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -14,7 +15,7 @@
 namespace zerafin {
 
 // A number as content streams take it: plain digits, and no more of them than count.
-std::string pdfNumber(double);
+std::string pdfNumber(double, int maximumDecimals = 30);
 QPDFObjectHandle pdfArray(std::initializer_list<double>);
 
 // The objects that content refers to. Each is written once, however often it is used.
@@ -28,22 +29,24 @@ class PDFObjects {
     // Lets through what the form covers, or as it is light.
     QPDFObjectHandle softMask(QPDFObjectHandle form, bool luminosity);
     QPDFObjectHandle image(const Image&, Interpolation);
-    // Runs from x = 0 to x = 1, or from the origin to the circle of radius 1.
-    QPDFObjectHandle shading(const ColorRamp&, bool isRadial);
-    // The same with the stops' opacity as gray.
-    QPDFObjectHandle opacityShading(const ColorRamp&, bool isRadial);
+    // Runs from x = 0 to x = 1, or from the origin to the circle of radius 1. Shows the colours or
+    // their opacity as gray.
+    enum class Shown { colors, opacity };
+    QPDFObjectHandle shading(const ColorRamp&, bool isRadial, Shown = Shown::colors);
 
     // An isolated group.
     QPDFObjectHandle group(const std::string& content, QPDFObjectHandle resources, const Rect& box);
 
   private:
-    QPDFObjectHandle shading(QPDFObjectHandle space, bool isRadial,
-                             const std::vector<std::pair<double, std::vector<double>>>& samples);
+    QPDFObjectHandle makeShading(const ColorRamp&, bool isRadial, Shown);
 
     QPDF& file;
     std::vector<std::pair<ColorSpace, QPDFObjectHandle>> spaces;
     std::map<std::pair<double, BlendMode>, QPDFObjectHandle> states;
     std::vector<std::pair<Image, QPDFObjectHandle>> images;
+    // By where the stops are kept, which the ramps see to.
+    using ShadingKey = std::tuple<const ColorRamp::Stop*, bool, Shown>;
+    std::map<ShadingKey, std::pair<ColorRamp, QPDFObjectHandle>> shadings;
 };
 
 // The space that a colour of the given one is written in.

@@ -63,7 +63,7 @@ TEST(PDFExporter, refusesInvalidArtboards) {
 TEST(PDFExporter, keepsGradientTextUnlessItHoldsPictures) {
     const auto letters = pdf({{{200, 100}, {text("abc", "Liberation Sans")}, {}}});
     EXPECT_THAT(letters.warnings, IsEmpty());
-    EXPECT_THAT(objectKinds(*PDFDocument::open(letters.data)), ElementsAre("Form"));
+    EXPECT_THAT(objectKinds(*PDFDocument::open(letters.data)), IsEmpty());
 
     const auto pictures = pdf({{{200, 100}, {text("😀", "Noto Color Emoji")}, {}}});
     const auto warning = ElementsAre(StartsWith("Gradient text containing bitmap glyphs"));

@@ -32,16 +32,16 @@ std::string cssIdentifier(std::string_view name) {
 class SVGWriting {
   public:
     SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options)
-        : artwork(artwork), options(options) {}
+        : artwork(artwork), options(options) {
+        body.reserve(SVGExporter::maximumBytes);  // the system gives memory only as it is filled
+    }
 
     SVGExportResult run() {
         checkArtwork();
         addOpeningWarnings();
         for (std::size_t i = 0; i < artwork.objects.size(); i++) write(artwork.objects[i], i + 1);
-        SVGExportResult result{Data(document()), {state.warnings.begin(), state.warnings.end()}};
-        if (result.data.size() > SVGExporter::maximumBytes)
-            throw SVGExportError(SVGExportError::tooLarge);
-        return result;
+        Data file = document();
+        return {std::move(file), {state.warnings.begin(), state.warnings.end()}};
     }
 
   private:
@@ -55,7 +55,7 @@ class SVGWriting {
     void writeCluster(const SVGTextCluster&, const std::string& paint);
     std::string installedFontFamily(const SVGTextCluster&);
     void writePath(const Path&, const char* fillRule, const std::string& paint);
-    std::string document();
+    Data document();
 
     // Whether the paint shows, and so takes part in the bounds of the artwork.
     bool counts(const DrawingObject& object, const Paint& paint) const {
@@ -212,7 +212,7 @@ std::string SVGWriting::installedFontFamily(const SVGTextCluster& cluster) {
     return face + "," + cssIdentifier(cluster.resolvedFont.familyName());
 }
 
-std::string SVGWriting::document() {
+Data SVGWriting::document() {
     const Rect area =
         bounds.isNull() ? Rect{0, 0, artwork.size.width, artwork.size.height} : bounds;
     const std::string x = number(area.x), y = number(area.y);
@@ -233,7 +233,15 @@ std::string SVGWriting::document() {
     if (options.background)
         text += frame + " " + SVGExporter::paintAttributes(*options.background, {}, area, state) +
                 "/>\n";
-    return text + body + "</g>\n</svg>";
+    body += "</g>\n</svg>";
+
+    if (text.size() + body.size() > SVGExporter::maximumBytes)
+        throw SVGExportError(SVGExportError::tooLarge);
+    std::vector<std::uint8_t> bytes;
+    bytes.reserve(text.size() + body.size());
+    bytes.insert(bytes.end(), text.begin(), text.end());
+    bytes.insert(bytes.end(), body.begin(), body.end());
+    return Data(std::move(bytes));
 }
 
 [[noreturn]] void rethrow(const ExportFileError& error) {
