@@ -1,6 +1,7 @@
 #include "core/export/glb/GLBPlanarMesh.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 #include "core/export/glb/GLBExporter.h"
@@ -26,46 +27,41 @@ struct Polygons {
     }
 };
 
-// A contour without an area, perhaps because its curves were flattened too much.
-struct CollapsedContour {};
-
-class Flattening {
+// One contour of straight lines.
+class FlatContour {
   public:
     // The tolerance is the distance that control points may have from the line that takes the place
     // of their curve.
-    Flattening(double tolerance, const Task& task) : tolerance(tolerance), task(task) {}
-
-    Polygons flatten(const Path& path) {
-        for (const PathElement& element : path.elements()) {
-            task.check();
-            add(element);
+    FlatContour(std::span<const PathElement> elements, double tolerance, std::size_t maximumCount)
+        : tolerance(tolerance), maximumCount(maximumCount) {
+        for (const auto& [kind, to] : elements) {
+            if (points.empty() != (kind == PathElement::move))
+                throw GLBExportError(GLBExportError::geometry);
+            if (kind == PathElement::quadratic)
+                addCurve<3>({points.back(), to[0], to[1]}, 0);
+            else if (kind == PathElement::cubic)
+                addCurve<4>({points.back(), to[0], to[1], to[2]}, 0);
+            else
+                add(to[0]);
         }
-        if (isOpen()) throw GLBExportError(GLBExportError::geometry);
-        return std::move(polygons);
+        if (points.size() > 1 && points.back() == points.front()) points.pop_back();
     }
+
+    bool hasArea() const {
+        double doubledArea = 0;
+        for (std::size_t i = 2; i < points.size(); i++)
+            doubledArea += cross(points[i - 1] - points[0], points[i] - points[0]);
+        return doubledArea != 0;
+    }
+
+    std::vector<Point> points;  // the last is joined to the first
 
   private:
-    std::size_t contourStart() const { return polygons.ends.empty() ? 0 : polygons.ends.back(); }
-    bool isOpen() const { return polygons.points.size() > contourStart(); }
-
-    void add(const PathElement& element) {
-        const auto& [kind, points] = element;
-        if (kind == PathElement::close) return close();
-        if (isOpen() == (kind == PathElement::move)) throw GLBExportError(GLBExportError::geometry);
-        if (kind == PathElement::quadratic)
-            addCurve<3>({polygons.points.back(), points[0], points[1]}, 0);
-        else if (kind == PathElement::cubic)
-            addCurve<4>({polygons.points.back(), points[0], points[1], points[2]}, 0);
-        else
-            add(points[0]);
-    }
-
     void add(Point point) {
         if (!point.isFinite()) throw GLBExportError(GLBExportError::geometry);
-        if (isOpen() && polygons.points.back() == point) return;
-        if (polygons.points.size() == GLBExporter::maximumVertices)
-            throw GLBExportError(GLBExportError::tooComplex);
-        polygons.points.push_back(point);
+        if (!points.empty() && points.back() == point) return;
+        if (points.size() == maximumCount) throw GLBExportError(GLBExportError::tooComplex);
+        points.push_back(point);
     }
 
     template <std::size_t count>
@@ -96,32 +92,34 @@ class Flattening {
         });
     }
 
-    void close() {
-        auto& points = polygons.points;
-        const std::size_t start = contourStart();
-        if (points.size() > start + 1 && points.back() == points[start]) points.pop_back();
-        if (points.size() < start + 3) throw CollapsedContour();
-        double doubledArea = 0;
-        for (std::size_t i = start + 1; i + 1 < points.size(); i++)
-            doubledArea += cross(points[i] - points[start], points[i + 1] - points[start]);
-        if (doubledArea == 0) throw CollapsedContour();
-        polygons.ends.push_back(std::uint32_t(points.size()));
-    }
-
-    double tolerance;
-    const Task& task;
-    Polygons polygons;
+    const double tolerance;
+    const std::size_t maximumCount;
 };
 
-Polygons flattenedFinely(const Path& path, double tolerance, const Task& task) {
-    constexpr int maximumAttempts = 10;
-    for (int attempt = 1;; attempt++, tolerance /= 2) {
-        try {
-            return Flattening(tolerance, task).flatten(path);
-        } catch (const CollapsedContour&) {
+Polygons flattened(const Path& path, double tolerance, const Task& task) {
+    Polygons polygons;
+    const auto elements = path.elements();
+    for (auto start = elements.begin(); start != elements.end();) {
+        const auto end =
+            std::ranges::find(start, elements.end(), PathElement::close, &PathElement::kind);
+        if (end == elements.end()) throw GLBExportError(GLBExportError::geometry);  // left open
+
+        // Slivers collapse while their curves are flattened too much.
+        constexpr int maximumAttempts = 32;
+        for (int attempt = 0;; attempt++) {
+            task.check();
             if (attempt == maximumAttempts) throw GLBExportError(GLBExportError::geometry);
+            const FlatContour contour({start, end}, std::ldexp(tolerance, -attempt),
+                                      GLBExporter::maximumVertices - polygons.points.size());
+            if (!contour.hasArea()) continue;
+            polygons.points.insert(polygons.points.end(), contour.points.begin(),
+                                   contour.points.end());
+            polygons.ends.push_back(std::uint32_t(polygons.points.size()));
+            break;
         }
+        start = end + 1;
     }
+    return polygons;
 }
 
 // The triangulation asks a plain function whether to go on.
@@ -157,16 +155,10 @@ GLBPlanarMesh triangulated(const Polygons& polygons, const Task& task) {
 GLBPlanarMesh GLBPlanarMesh::triangulate(const Path& outline, const Path& clip, FillRule rule,
                                          bool isText, double precision, const Task& task) {
     const double tolerance = 0.75 * precision;
-    try {
-        const Path polygon =
-            flattenedFinely(outline, isText ? 0.25 * precision : tolerance, task).path();
-        const Polygons visible =
-            Flattening(tolerance, task)
-                .flatten(polygon.normalized(rule).intersection(clip, FillRule::evenOdd));
-        return visible.ends.empty() ? GLBPlanarMesh() : triangulated(visible, task);
-    } catch (const CollapsedContour&) {
-        throw GLBExportError(GLBExportError::geometry);
-    }
+    const Path polygon = flattened(outline, isText ? 0.25 * precision : tolerance, task).path();
+    const Polygons visible =
+        flattened(polygon.normalized(rule).intersection(clip, FillRule::evenOdd), tolerance, task);
+    return visible.ends.empty() ? GLBPlanarMesh() : triangulated(visible, task);
 }
 
 }  // namespace zerafin

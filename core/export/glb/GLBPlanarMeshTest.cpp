@@ -53,6 +53,7 @@ TEST(GLBPlanarMesh, coversWhatTheBoardShows) {
         {"outside", Path::rectangle({100, 0, 20, 40}), 0, 0},
         {"ring", ring.build(), M_PI * 1200, 20},
         {"flatter than the tolerance", lens({10, 50}, {90, 50}, 0.1), 80 * 0.1 * 2 / 3, 3},
+        {"sliver", lens({10, 50}, {90, 50}, 1e-4), 80 * 1e-4 * 2 / 3, 0.01},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
