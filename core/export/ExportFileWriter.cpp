@@ -56,7 +56,7 @@ void writeNew(const std::vector<ExportFileWriter::Output>& outputs, std::string_
             ++written;
         }
         for (const auto& output : outputs)
-            synchronizeFolder(fs::absolute(output.destination).parent_path());
+            synchronize(fs::absolute(output.destination).parent_path());
     } catch (...) {
         std::error_code ignored;
         for (std::size_t i = 0; i < written; ++i) fs::remove(outputs[i].destination, ignored);

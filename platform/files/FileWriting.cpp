@@ -34,9 +34,11 @@ void writeAll(const Descriptor& file, std::string_view bytes, const fs::path& na
     }
 }
 
-void synchronize(const Descriptor& file, const fs::path& name) {
-    while (::fsync(file.get()) != 0)
+void flush(const Descriptor& file, const fs::path& name) {
+    while (::fsync(file.get()) != 0) {
+        if (errno == EINVAL) return;  // the file system has no such service
         if (errno != EINTR) throwError(errno, name);
+    }
 }
 
 // A new file that `fill` writes, or none.
@@ -96,10 +98,10 @@ void replace(const fs::path& path, std::string_view bytes, bool lasting) {
     create(stage, replaced ? 0600 : 0666, [&](const Descriptor& file) {
         if (replaced) replaced->passPermissionsTo(file);
         writeAll(file, bytes, target);
-        if (lasting) synchronize(file, target);
+        if (lasting) flush(file, target);
         fs::rename(stage, target);
     });
-    if (lasting) synchronizeFolder(target.parent_path());
+    if (lasting) synchronize(target.parent_path());
 }
 
 }  // namespace
@@ -115,7 +117,7 @@ void saveFile(const fs::path& path, std::string_view bytes) {
 void createFile(const fs::path& path, std::string_view bytes, mode_t mode) {
     create(path, mode, [&](const Descriptor& file) {
         writeAll(file, bytes, path);
-        synchronize(file, path);
+        flush(file, path);
     });
 }
 
@@ -126,10 +128,10 @@ void moveToFreeName(const fs::path& from, const fs::path& to) {
     ::unlink(from.c_str());
 }
 
-void synchronizeFolder(const fs::path& path) {
-    const Descriptor folder(::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder.isOpen()) return synchronize(folder, path);
-    // One that may be written but not listed.
+void synchronize(const fs::path& path) {
+    const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (file.isOpen()) return flush(file, path);
+    // A folder may be open for writing but not for listing.
     if (errno != EACCES) throwError(errno, path);
     ::sync();
 }
@@ -137,6 +139,15 @@ void synchronizeFolder(const fs::path& path) {
 void synchronizeFileSystem(const fs::path& path) {
     const Descriptor folder(::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!folder.isOpen() || ::syncfs(folder.get()) != 0) throwError(errno, path);
+}
+
+void createPrivateFolder(const fs::path& path) {
+    const fs::path parent = path.parent_path();
+    if (!parent.empty() && !fs::exists(parent)) createPrivateFolder(parent);
+    if (::mkdir(path.c_str(), 0700) == 0)
+        synchronize(parent.empty() ? "." : parent);
+    else if (errno != EEXIST)
+        throwError(errno, path);
 }
 
 }  // namespace zerafin

@@ -34,9 +34,12 @@ void createFile(const std::filesystem::path&, std::string_view bytes, mode_t = 0
 // Renames a file or folder at once. A name that is taken fails with EEXIST.
 void moveToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// Puts on the disk which names a folder holds. A file that was created or renamed in it lasts only
-// from then on.
-void synchronizeFolder(const std::filesystem::path&);
+// Puts on the disk what a file contains, or which names a folder holds. A file that was created or
+// renamed lasts only once its folder is there too.
+void synchronize(const std::filesystem::path&);
+
+// With the folders above it, all of the user alone. It may be there already.
+void createPrivateFolder(const std::filesystem::path&);
 
 // Puts on the disk all that was written to the file system that holds a folder. For many files at
 // once, much faster than one by one.

@@ -1,0 +1,257 @@
+#include "core/document/recovery/RecoveryStore.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <string>
+#include <system_error>
+#include <vector>
+
+#include "platform/files/Files.h"
+
+namespace zerafin {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using enum RecoveryError::Reason;
+
+constexpr std::size_t maximumSessions = 64;
+constexpr std::size_t maximumCandidates = 200;
+constexpr std::chrono::seconds inventoryTime{5};
+
+constexpr std::string_view leaseName = "lease";
+constexpr std::string_view recordExtension = ".recovery";
+constexpr std::string_view stagePrefix = ".stage-";
+
+std::vector<std::string> sortedNames(const fs::path& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder))
+        names.push_back(entry.path().filename().native());
+    std::ranges::sort(names);
+    return names;
+}
+
+bool holdsNothing(const std::vector<std::string>& names) {
+    return std::ranges::all_of(names, [](const auto& name) { return name == leaseName; });
+}
+
+bool isRealFolder(const fs::path& path) {
+    return fs::is_directory(fs::symlink_status(path));
+}
+
+std::optional<UUID> sessionNamed(const std::string& name) {
+    const auto id = UUID::parse(name);
+    return id && id->string() == name ? id : std::nullopt;
+}
+
+Data readRecordFile(const fs::path& file) {
+    try {
+        return readFile(file, RecoveryStore::maximumRecordBytes, Links::refuse);
+    } catch (const std::system_error& error) {
+        const int code = error.code().value();
+        if (code == EFBIG || code == EISDIR || code == EINVAL || code == ELOOP)
+            throw RecoveryError(invalid);
+        throw;
+    }
+}
+
+RecoveryRecord readRecord(const fs::path& file) {
+    const auto record = json::read<RecoveryRecord>(readRecordFile(file).span());
+    record.validate();
+    return record;
+}
+
+void removeIfPossible(const fs::path& file) noexcept {
+    std::error_code ignored;
+    fs::remove(file, ignored);
+}
+
+}  // namespace
+
+RecoveryStore::RecoveryStore(const fs::path& root, StageWriter writeStage)
+    : root(fs::absolute(root / "").lexically_normal().parent_path()),
+      writeStage(std::move(writeStage)) {
+    createPrivateFolder(this->root);
+    if (!isRealFolder(this->root)) throw RecoveryError(unavailable);
+    fs::permissions(this->root, fs::perms::owner_all);
+    startSession();
+}
+
+// The folder gets its name only when it is locked: until then, other stores would take it for one
+// of an ended session.
+void RecoveryStore::startSession() {
+    const fs::path preparation = root / (".new-" + sessionID.string());
+    createPrivateFolder(preparation);
+    try {
+        auto lease = Lease::take(preparation / leaseName);
+        if (!lease) throw RecoveryError(unavailable);
+        moveToFreeName(preparation, sessionFolder(sessionID));
+        synchronize(root);
+        leases.emplace(sessionID, std::move(*lease));
+    } catch (const std::exception&) {
+        removeIfPossible(preparation / leaseName);
+        removeIfPossible(preparation);
+        throw RecoveryError(unavailable);
+    }
+}
+
+bool RecoveryStore::checkpoint(const RecoveryRecord& record) {
+    const std::lock_guard lock(mutex);
+    requireOpen();
+    const auto last = generations.find(record.id);
+    if (record.generation <= (last == generations.end() ? 0 : last->second)) return false;
+
+    record.validate();
+    const std::string bytes = json::write(record);
+    if (bytes.size() > maximumRecordBytes) throw RecoveryError(invalid);
+
+    const fs::path folder = sessionFolder(sessionID);
+    const fs::path stage = folder / (std::string(stagePrefix) + UUID::random().string());
+    try {
+        writeStage(bytes, stage);
+        if (readRecordFile(stage).view() != bytes) throw RecoveryError(invalid);
+        fs::permissions(stage, fs::perms::owner_read | fs::perms::owner_write);
+        synchronize(stage);
+        if (std::rename(stage.c_str(), recordFile(sessionID, record.id).c_str()) != 0)
+            throw RecoveryError(unavailable);
+    } catch (...) {
+        removeIfPossible(stage);
+        throw;
+    }
+    synchronize(folder);
+    generations[record.id] = record.generation;
+    return true;
+}
+
+void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
+    const std::lock_guard lock(mutex);
+    if (isClosed) return;
+    auto& last = generations[id];
+    if (generation < last) return;
+    last = generation;
+    fs::remove(recordFile(sessionID, id));
+}
+
+RecoveryInventory RecoveryStore::inventory() {
+    const std::lock_guard lock(mutex);
+    requireOpen();
+    const auto end = std::chrono::steady_clock::now() + inventoryTime;
+    RecoveryInventory found;
+    // Only sessions that left something to recover count, so that remains of others can't hide
+    // them.
+    std::size_t sessions = 0;
+    for (const auto& name : sortedNames(root)) {
+        const auto session = sessionNamed(name);
+        if (!session || *session == sessionID) continue;
+        if (sessions == maximumSessions || found.candidates.size() == maximumCandidates ||
+            std::chrono::steady_clock::now() >= end) {
+            found.warnings.emplace_back(
+                "Recovery discovery reached its limit; additional copies have been kept in the "
+                "recovery folder.");
+            break;
+        }
+        const std::size_t before = found.candidates.size();
+        try {
+            listSession(*session, found);
+        } catch (const std::system_error&) {
+            found.warnings.emplace_back("An unsafe recovery folder was skipped and kept.");
+        }
+        if (found.candidates.size() > before) ++sessions;
+    }
+    std::ranges::stable_sort(found.candidates, std::greater(), &RecoveryCandidate::date);
+    return found;
+}
+
+void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found) {
+    const fs::path folder = sessionFolder(session);
+    if (!isRealFolder(folder)) throw std::system_error(ENOTDIR, std::generic_category());
+    if (!leases.contains(session)) {
+        auto lease = Lease::take(folder / leaseName);
+        if (!lease) return;  // the session lives
+        leases.emplace(session, std::move(*lease));
+    }
+
+    const auto names = sortedNames(folder);
+    if (holdsNothing(names)) return removeEmptiedSession(session);
+    if (std::ranges::any_of(names, [](const auto& name) { return name.starts_with(stagePrefix); }))
+        found.warnings.emplace_back(
+            "An interrupted recovery write was kept. Only completed, validated checkpoints can be "
+            "recovered.");
+    for (const auto& name : names) {
+        if (fs::path(name).extension() != recordExtension) continue;
+        if (found.candidates.size() == maximumCandidates) {
+            found.warnings.emplace_back("Additional recovery copies were kept but not listed.");
+            break;
+        }
+        try {
+            const RecoveryRecord record = readRecord(folder / name);
+            if (recordFile(session, record.id) != folder / name) throw RecoveryError(invalid);
+            found.candidates.push_back(
+                {.sessionID = session,
+                 .id = record.id,
+                 .title = record.title,
+                 .date = record.checkpointDate,
+                 .source = record.source,
+                 .generation = record.generation,
+                 .diskState = record.source ? record.source->currentState()
+                                            : "This Zerafin Document had not been saved."});
+        } catch (const std::exception&) {
+            found.warnings.push_back("An unreadable recovery copy was kept: " + name);
+        }
+    }
+}
+
+void RecoveryStore::removeEmptiedSession(const UUID& session) {
+    removeIfPossible(sessionFolder(session) / leaseName);
+    removeIfPossible(sessionFolder(session));
+    leases.erase(session);
+}
+
+RecoveryRecord RecoveryStore::load(const RecoveryCandidate& candidate) {
+    const std::lock_guard lock(mutex);
+    return recordOf(candidate);
+}
+
+void RecoveryStore::discard(const RecoveryCandidate& candidate) {
+    const std::lock_guard lock(mutex);
+    recordOf(candidate);
+    fs::remove(recordFile(candidate.sessionID, candidate.id));
+}
+
+RecoveryRecord RecoveryStore::recordOf(const RecoveryCandidate& candidate) const {
+    if (candidate.sessionID == sessionID || !leases.contains(candidate.sessionID))
+        throw RecoveryError(stale);
+    RecoveryRecord record = readRecord(recordFile(candidate.sessionID, candidate.id));
+    if (record.id != candidate.id || record.generation != candidate.generation)
+        throw RecoveryError(stale);
+    return record;
+}
+
+void RecoveryStore::shutdown() noexcept {
+    const std::lock_guard lock(mutex);
+    if (isClosed) return;
+    isClosed = true;
+    try {
+        if (holdsNothing(sortedNames(sessionFolder(sessionID)))) removeEmptiedSession(sessionID);
+    } catch (const std::exception&) {
+        // A later session will look at the folder again.
+    }
+    leases.clear();
+}
+
+void RecoveryStore::requireOpen() const {
+    if (isClosed) throw RecoveryError(closed);
+}
+
+fs::path RecoveryStore::sessionFolder(const UUID& session) const {
+    return root / session.string();
+}
+
+fs::path RecoveryStore::recordFile(const UUID& session, const UUID& document) const {
+    return sessionFolder(session) / (document.string() + std::string(recordExtension));
+}
+
+}  // namespace zerafin

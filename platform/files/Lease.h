@@ -1,0 +1,27 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include "platform/files/Descriptor.h"
+
+namespace zerafin {
+
+// Tells others that something is in use: the lock of a file, for as long as this lives, and never
+// longer than its process.
+class Lease {
+  public:
+    // Nothing while somebody else holds it, in this process or another. The file is created where
+    // it is missing; std::system_error when that fails or when it is a link.
+    static std::optional<Lease> take(const std::filesystem::path& file);
+
+    Lease(Lease&&) = default;
+    ~Lease();
+
+  private:
+    explicit Lease(Descriptor file) : file(std::move(file)) {}
+
+    Descriptor file;
+};
+
+}  // namespace zerafin
