@@ -41,6 +41,7 @@ struct HTMLExportResult {
 
 // Artboards as a static web page, one below the other, with a style sheet, pictures for what CSS
 // can't show, and a report that tells how every object was written. One point is one CSS pixel.
+// Only reference images are left out.
 namespace HTMLExporter {
 
 inline constexpr std::size_t maximumBytes = 128 << 20;  // of all files

@@ -139,6 +139,14 @@ TEST(HTMLExporter, setsTextWhereItWasLaidOut) {
     EXPECT_THAT(embedded.report, HasSubstr("Fonts are embedded in CSS and SVG assets."));
 }
 
+TEST(HTMLExporter, leavesReferenceImagesOut) {
+    const Data picture = Image(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255}).png();
+    const Page found = page({test::object(1, ReferenceImage{{0, 0, 9, 9}, picture}), rectangle()});
+    EXPECT_THAT(found.html,
+                HasSubstr("\"Artboard 1\">\n<div class=\"object\" id=\"artboard-1-object-2\""));
+    EXPECT_THAT(found.report, testing::Not(HasSubstr("Object 1")));
+}
+
 TEST(HTMLExporter, letsThePageBlend) {
     auto object = test::object(1, EllipseGeometry{{0, 0, 9, 9}});
     object.appearance.setBlendMode(ArtworkBlendMode::colorBurn);
