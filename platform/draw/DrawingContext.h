@@ -52,6 +52,9 @@ class ColorRamp {
     const ColorSpace& space() const;
     std::span<const Stop> stops() const;
 
+    // Looks the same without the stops that lie on the way from one to another.
+    ColorRamp thinned() const;
+
   private:
     struct Storage;
     std::shared_ptr<const Storage> storage;

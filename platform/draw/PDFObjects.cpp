@@ -8,9 +8,6 @@ namespace {
 
 constexpr int significantDigits = 12;
 
-// As far apart from the straight line between its neighbours may a sample lie that is left out.
-constexpr double rampTolerance = 1.0 / 2048;
-
 const char* modeName(BlendMode mode) {
     switch (mode) {
         case BlendMode::darken:
@@ -70,51 +67,18 @@ QPDFObjectHandle array(const std::vector<double>& values) {
     return result;
 }
 
-using Samples = std::vector<std::pair<double, std::vector<double>>>;
-
-// Leaves out samples that lie on the way between others.
-Samples simplified(const Samples& samples) {
-    Samples result;
-    std::size_t kept = 0;
-    for (std::size_t next = 0; next < samples.size(); next++) {
-        const auto onTheWay = [&](std::size_t i) {
-            const double span = samples[next].first - samples[kept].first;
-            if (span <= 0) return samples[i].second == samples[next].second;
-            const double share = (samples[i].first - samples[kept].first) / span;
-            for (std::size_t c = 0; c < samples[i].second.size(); c++) {
-                const double low = samples[kept].second[c], high = samples[next].second[c];
-                if (std::abs(low + (high - low) * share - samples[i].second[c]) > rampTolerance)
-                    return false;
-            }
-            return true;
-        };
-        bool isStraight = next - kept <= 64;  // looking back further would take too long
-        for (std::size_t i = kept + 1; isStraight && i < next; i++) isStraight = onTheWay(i);
-        if (!isStraight) {
-            kept = next - 1;
-            result.push_back(samples[kept]);
-        }
-        if (next == 0 || next + 1 == samples.size()) result.push_back(samples[next]);
-    }
-    return result;
-}
-
-Samples colorSamples(const ColorRamp& ramp) {
-    const ColorSpace space = writtenSpace(ramp.space());
-    Samples samples;
+// The colours as they are written, or the opacity as gray.
+ColorRamp writtenRamp(const ColorRamp& ramp, PDFObjects::Shown shown) {
+    const bool isOpacity = shown == PDFObjects::Shown::opacity;
+    const ColorSpace space = isOpacity ? ColorSpace::genericGray() : writtenSpace(ramp.space());
+    std::vector<ColorRamp::Stop> stops;
     for (const ColorRamp::Stop& stop : ramp.stops()) {
-        const auto components = Color{ramp.space(), stop.components, 1}.converted(space).components;
-        samples.emplace_back(
-            stop.location,
-            std::vector<double>(components.begin(), components.begin() + space.componentCount()));
+        const Color color{ramp.space(), stop.components, 1};
+        stops.push_back(
+            {stop.location,
+             isOpacity ? std::array<double, 4>{stop.alpha} : color.converted(space).components, 1});
     }
-    return samples;
-}
-Samples opacitySamples(const ColorRamp& ramp) {
-    Samples samples;
-    for (const ColorRamp::Stop& stop : ramp.stops())
-        samples.emplace_back(stop.location, std::vector<double>{stop.alpha});
-    return samples;
+    return ColorRamp(space, std::move(stops)).thinned();
 }
 
 }  // namespace
@@ -222,31 +186,33 @@ QPDFObjectHandle PDFObjects::shading(const ColorRamp& ramp, bool isRadial, Shown
 }
 
 QPDFObjectHandle PDFObjects::makeShading(const ColorRamp& ramp, bool isRadial, Shown shown) {
-    const Samples samples =
-        simplified(shown == Shown::colors ? colorSamples(ramp) : opacitySamples(ramp));
-    QPDFObjectHandle space =
-        shown == Shown::colors ? colorSpace(writtenSpace(ramp.space())) : name("/DeviceGray");
+    const ColorRamp written = writtenRamp(ramp, shown);
+    const auto stops = written.stops();
     QPDFObjectHandle functions = QPDFObjectHandle::newArray();
     std::vector<double> bounds, ranges;
-    const auto add = [&](const std::vector<double>& from, const std::vector<double>& to) {
+    const auto color = [&](const ColorRamp::Stop& stop) {
+        const auto first = stop.components.begin();
+        return array({first, first + written.space().componentCount()});
+    };
+    const auto add = [&](const ColorRamp::Stop& from, const ColorRamp::Stop& to) {
         functions.appendItem(dictionary({{"/FunctionType", integer(2)},
                                          {"/Domain", pdfArray({0, 1})},
-                                         {"/C0", array(from)},
-                                         {"/C1", array(to)},
+                                         {"/C0", color(from)},
+                                         {"/C1", color(to)},
                                          {"/N", integer(1)}}));
         ranges.insert(ranges.end(), {0, 1});
     };
-    if (samples.front().first > 0) {
-        add(samples.front().second, samples.front().second);
-        bounds.push_back(samples.front().first);
+    if (stops.front().location > 0) {
+        add(stops.front(), stops.front());
+        bounds.push_back(stops.front().location);
     }
-    for (std::size_t i = 1; i < samples.size(); i++) {
-        if (samples[i].first <= samples[i - 1].first) continue;  // a jump
-        add(samples[i - 1].second, samples[i].second);
-        bounds.push_back(samples[i].first);
+    for (std::size_t i = 1; i < stops.size(); i++) {
+        if (stops[i].location <= stops[i - 1].location) continue;  // a jump
+        add(stops[i - 1], stops[i]);
+        bounds.push_back(stops[i].location);
     }
     if (functions.getArrayNItems() == 0 || bounds.back() < 1)
-        add(samples.back().second, samples.back().second);
+        add(stops.back(), stops.back());
     else
         bounds.pop_back();
 
@@ -261,7 +227,8 @@ QPDFObjectHandle PDFObjects::makeShading(const ColorRamp& ramp, bool isRadial, S
     for (int i = 0; i < 2; i++) extend.appendItem(QPDFObjectHandle::newBool(true));
     return file.makeIndirectObject(
         dictionary({{"/ShadingType", integer(isRadial ? 3 : 2)},
-                    {"/ColorSpace", space},
+                    {"/ColorSpace",
+                     shown == Shown::opacity ? name("/DeviceGray") : colorSpace(written.space())},
                     {"/Coords", isRadial ? pdfArray({0, 0, 0, 0, 0, 1}) : pdfArray({0, 0, 1, 0})},
                     {"/Extend", extend},
                     {"/Function", function}}));

@@ -31,8 +31,8 @@ std::string cssIdentifier(std::string_view name) {
 // One export while it runs.
 class SVGWriting {
   public:
-    SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options)
-        : artwork(artwork), options(options) {
+    SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options, bool thinsGradients)
+        : artwork(artwork), options(options), state{.thinsGradients = thinsGradients} {
         body.reserve(SVGExporter::maximumBytes);  // the system gives memory only as it is filled
     }
 
@@ -254,7 +254,13 @@ Data SVGWriting::document() {
 
 SVGExportResult SVGExporter::export_(const ArtboardArtwork& artwork,
                                      const SVGExportOptions& options) {
-    return SVGWriting(artwork, options).run();
+    try {
+        return SVGWriting(artwork, options, false).run();
+    } catch (const SVGExportError& error) {
+        if (error.reason != SVGExportError::tooLarge) throw;
+    }
+    // Some hundred gradients with all their stops can be too much alone.
+    return SVGWriting(artwork, options, true).run();
 }
 
 void SVGExporter::write(const SVGExportResult& result, const std::filesystem::path& destination,

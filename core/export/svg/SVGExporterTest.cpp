@@ -131,6 +131,18 @@ TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
                 HasSubstr(" x=\"" + SVGExporter::number(cluster.x + cluster.width) + "\" "));
 }
 
+TEST(SVGExporter, hasRoomForManyGradients) {
+    constexpr int gradients = 1000;  // a hundred kilobytes each
+    DrawingObjects objects;
+    for (int i = 0; i < gradients; i++) {
+        auto object = redRectangle();
+        object.appearance.fill = GradientPaint::initial(
+            GradientPaint::Kind::linear, SourceColor::rgb(double(i) / gradients, 0, 1));
+        objects.push_back(object);
+    }
+    EXPECT_EQ(count(svg(objects), "</linearGradient>"), std::size_t{gradients});
+}
+
 TEST(SVGExporter, refusesWhatItCannotWrite) {
     const auto page = test::object(3, PreservedPDF{{0, 0, 10, 10}, Data(onePagePDF("", "", {}))});
     auto invalid = redRectangle();

@@ -70,7 +70,8 @@ int defineGradient(const GradientPaint& gradient, const AffineTransform& transfo
     const auto [written, isNew] =
         state.writtenRamps.try_emplace(ramp->stops().data(), *ramp, index);
     if (isNew)
-        state.definitions += ">\n" + stopElements(*ramp) + "</" + name + ">\n";
+        state.definitions += ">\n" + stopElements(state.thinsGradients ? ramp->thinned() : *ramp) +
+                             "</" + name + ">\n";
     else
         state.definitions += " xmlns:xlink=\"http://www.w3.org/1999/xlink\" xlink:href=\"#paint-" +
                              std::to_string(written->second.second) + "\"/>\n";

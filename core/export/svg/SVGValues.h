@@ -17,6 +17,7 @@ namespace zerafin {
 
 // What one SVG export gathers beside the drawing itself.
 struct SVGWriterState {
+    bool thinsGradients = false;  // writes only the stops that make a difference
     std::string definitions;
     int gradientCount = 0;
     std::set<std::string> warnings;
