@@ -1,5 +1,8 @@
 #include "core/document/NativeDocumentContent.h"
 
+#include <algorithm>
+#include <bitset>
+#include <iterator>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -7,6 +10,7 @@
 #include "core/geometry/Coordinates.h"
 #include "core/model/CircularRepeat.h"
 #include "core/model/ConcentricCorners.h"
+#include "core/model/ObjectChanges.h"
 #include "core/model/ObjectGroups.h"
 #include "platform/base/Text.h"
 
@@ -27,28 +31,142 @@ bool isArtboardExtent(double value) {
     return value > 0 && value <= maximumCoordinate;
 }
 
-std::size_t textLength(const DrawingObjects& objects) {
+// Every id stands for one thing in a document: these, and those of groups.
+template <class Visit>
+void visitIDs(const SharedList<Artboard>& artboards, Visit visit) {
+    for (const auto& artboard : artboards) visit(artboard.id);
+    for (const auto& artboard : artboards)
+        for (const auto& layer : artboard.layers) visit(layer.id);
+    for (const auto& artboard : artboards)
+        for (const auto& guide : artboard.layout.guides) visit(guide.id);
+}
+template <class Visit>
+void visitIDs(const DrawingObject& object, Visit visit) {
+    visit(object.id);
+    object.geometry.visitVertices([&](const PathVertex& vertex) { visit(vertex.id); });
+}
+
+// The artboard of each layer.
+class LayerPlaces {
+  public:
+    LayerPlaces(const SharedList<Artboard>& artboards) {
+        for (const auto& artboard : artboards)
+            for (const auto& layer : artboard.layers)
+                artboardOfLayer.emplace(layer.id, artboard.id);
+    }
+    bool hold(const DrawingObject& object) const {
+        const auto layer = artboardOfLayer.find(object.layerID);
+        return layer != artboardOfLayer.end() && layer->second == object.artboardID;
+    }
+
+  private:
+    std::unordered_map<UUID, UUID> artboardOfLayer;
+};
+
+std::size_t vertexCount(const DrawingObject& object) {
+    std::size_t count = 0;
+    object.geometry.visitVertices([&](const PathVertex&) { ++count; });
+    return count;
+}
+
+std::size_t textLength(const DrawingObject& object) {
     std::size_t length = 0;
-    for (const auto& object : objects)
-        if (const auto* text = object.geometry.as<NativeText>())
-            for (const auto& run : text->runs) length += utf16Length(run.text);
+    if (const auto* text = object.geometry.as<NativeText>())
+        for (const auto& run : text->runs) length += utf16Length(run.text);
     return length;
 }
 
-// Every id of a document stands for one thing only.
-class UsedIDs {
+// Whether what an edit added keeps a sum over all objects within its limit.
+template <class Measure>
+bool staysWithin(std::size_t limit, const ObjectChanges& changes, const DrawingObjects& before,
+                 const DrawingObjects& after, Measure measure) {
+    std::size_t removed = 0, added = 0, total = 0;
+    for (const auto i : changes.removed) removed += measure(before[i]);
+    for (const auto i : changes.added) added += measure(after[i]);
+    if (added <= removed) return true;
+    for (const auto& object : after) total += measure(object);
+    return total <= limit;
+}
+
+// Ids that many others are compared with, nearly all of them in vain.
+class WantedIDs {
   public:
-    void add(const UUID& id) { require(ids.insert(id).second); }
-    const std::unordered_set<UUID>& all() const { return ids; }
+    explicit WantedIDs(std::vector<UUID> wanted) : ids(std::move(wanted)) {
+        std::ranges::sort(ids);
+        for (const auto& id : ids) marks.set(mark(id));
+    }
+    bool contains(const UUID& id) const {
+        return marks[mark(id)] && std::ranges::binary_search(ids, id);
+    }
 
   private:
-    std::unordered_set<UUID> ids;
+    static std::size_t mark(const UUID& id) { return id.bytes[14] << 8 | id.bytes[15]; }
+
+    std::vector<UUID> ids;
+    std::bitset<1 << 16> marks;
 };
+
+// Whether all ids and groups are still told apart, when they were before.
+bool idsStayDistinct(const NativeDocumentContent& before, const NativeDocumentContent& after,
+                     const ObjectChanges& changes) {
+    std::vector<UUID> removed, added;
+    const auto collect = [](std::vector<UUID>& ids) {
+        return [&](const UUID& id) { ids.push_back(id); };
+    };
+    if (before.artboards != after.artboards) {
+        visitIDs(before.artboards, collect(removed));
+        visitIDs(after.artboards, collect(added));
+    }
+    for (const auto i : changes.removed) visitIDs(before.objects[i], collect(removed));
+    for (const auto i : changes.added) visitIDs(after.objects[i], collect(added));
+    const bool sameGroups = std::ranges::equal(
+        changes.removed, changes.added, {}, [&](auto i) { return before.objects[i].groupPath; },
+        [&](auto i) { return after.objects[i].groupPath; });
+    if (removed == added && sameGroups) return true;
+
+    std::ranges::sort(removed);
+    std::ranges::sort(added);
+    if (std::ranges::adjacent_find(added) != added.end()) return false;
+    std::vector<UUID> fresh, groups;
+    std::ranges::set_difference(added, removed, std::back_inserter(fresh));
+    if (!sameGroups) {
+        if (!groupsNest(after.objects)) return false;
+        for (const auto i : changes.added)
+            std::ranges::copy(after.objects[i].groupPath, std::back_inserter(groups));
+    }
+
+    // What came must not be there already; in what was changed itself, it would count as removed.
+    const WantedIDs freshIDs(fresh), changedGroups(groups);
+    bool isDistinct =
+        std::ranges::none_of(added, [&](const UUID& id) { return changedGroups.contains(id); });
+    const auto compare = [&](const UUID& id) {
+        isDistinct &= !freshIDs.contains(id) && !changedGroups.contains(id);
+    };
+    visitIDs(before.artboards, compare);
+    for (const auto& object : before.objects) visitIDs(object, compare);
+    for (const auto& object : after.objects)
+        for (const auto& group : object.groupPath) isDistinct &= !freshIDs.contains(group);
+    return isDistinct;
+}
+
+template <class Check>
+bool passes(Check check) {
+    try {
+        check();
+        return true;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
 
 }  // namespace
 
-void NativeDocumentContent::validate() const {
-    requireSize(objects.size() <= maximumObjects);
+bool textLengthIsWithinLimit(const DrawingObjects& objects, const DrawingObjects& before) {
+    return staysWithin(NativeDocumentContent::maximumTextLength, {before, objects}, before, objects,
+                       textLength);
+}
+
+void NativeDocumentContent::validateAllButObjects() const {
     requireSize(artboards.size() <= maximumArtboards);
     std::size_t guideCount = 0;
     for (const auto& artboard : artboards) {
@@ -67,33 +185,61 @@ void NativeDocumentContent::validate() const {
         require(!artboard.layers.empty());
         for (const auto& layer : artboard.layers) require(layer.isValid());
     }
+}
 
-    UsedIDs used;
-    std::unordered_map<UUID, UUID> artboardOfLayer;
-    for (const auto& artboard : artboards) used.add(artboard.id);
-    for (const auto& artboard : artboards)
-        for (const auto& layer : artboard.layers) {
-            used.add(layer.id);
-            artboardOfLayer.emplace(layer.id, artboard.id);
-        }
-    for (const auto& artboard : artboards)
-        for (const auto& guide : artboard.layout.guides) used.add(guide.id);
+// Every object that isn't among the changes passes whatever it passed before, unless it depends on
+// something else that changed.
+bool NativeDocumentContent::staysValid(const NativeDocumentContent& before) const {
+    const bool sameArtboards = artboards == before.artboards,
+               samePalette = palette == before.palette;
+    if (!sameArtboards || !samePalette || snapping != before.snapping ||
+        defaultArtboardSize != before.defaultArtboardSize)
+        if (!passes([&] { validateAllButObjects(); })) return false;
 
-    requireSize(textLength(objects) <= maximumTextLength);
-    std::size_t vertexCount = 0;
+    const ObjectChanges changes(before.objects, objects);
+    const LayerPlaces layers(artboards);
+    const auto isLinked = [&](const DrawingObject& object) {
+        return object.appearance.hasValidSwatchLinks(palette);
+    };
+    const auto isPlaced = [&](const DrawingObject& object) { return layers.hold(object); };
+    const auto isSound = [&](std::size_t i) {
+        return isPlaced(objects[i]) && isLinked(objects[i]) && objects[i].isValid();
+    };
+    return objects.size() <= maximumObjects &&
+           staysWithin(maximumTextLength, changes, before.objects, objects, textLength) &&
+           staysWithin(maximumVertices, changes, before.objects, objects, vertexCount) &&
+           std::ranges::all_of(changes.added, isSound) &&
+           (sameArtboards || std::ranges::all_of(objects, isPlaced)) &&
+           (samePalette || std::ranges::all_of(objects, isLinked)) &&
+           idsStayDistinct(before, *this, changes) &&
+           (!changes.touchRepeats() || passes([&] { validateCircularRepeats(objects); })) &&
+           (!changes.touchLinkedGroups() || passes([&] { resolveConcentricPairs(objects); }));
+}
+
+void NativeDocumentContent::validate(const NativeDocumentContent* before) const {
+    // A refusal comes from the whole check, whose order decides on the reason.
+    if (before && staysValid(*before)) return;
+
+    requireSize(objects.size() <= maximumObjects);
+    validateAllButObjects();
+
+    std::unordered_set<UUID> used;
+    const auto use = [&](const UUID& id) { require(used.insert(id).second); };
+    visitIDs(artboards, use);
+
+    requireSize(textLengthIsWithinLimit(objects));
+    const LayerPlaces layers(artboards);
+    std::size_t vertices = 0;
     for (const auto& object : objects) {
-        require(object.appearance.hasValidSwatchLinks(palette));
-        used.add(object.id);
-        const auto layer = artboardOfLayer.find(object.layerID);
-        require(layer != artboardOfLayer.end() && layer->second == object.artboardID);
-        require(object.isValid());
-        const auto vertices = object.geometry.vertices();
-        vertexCount += vertices.size();
-        requireSize(vertexCount <= maximumVertices);
-        for (const auto& vertex : vertices) used.add(vertex.id);
+        use(object.id);
+        require(layers.hold(object) && object.isValid() &&
+                object.appearance.hasValidSwatchLinks(palette));
+        vertices += vertexCount(object);
+        requireSize(vertices <= maximumVertices);
+        object.geometry.visitVertices([&](const PathVertex& vertex) { use(vertex.id); });
     }
 
-    validateGroupPaths(objects, used.all());
+    validateGroupPaths(objects, used);
     validateCircularRepeats(objects);
     try {
         resolveConcentricPairs(objects);

@@ -27,11 +27,20 @@ struct NativeDocumentContent {
     static constexpr std::size_t maximumTextLength = 1'000'000;  // UTF-16 units
 
     // Whether the content may exist: nothing that fails is written, returned by the reader or
-    // committed by an edit. Throws NativeDocumentError::tooComplex or ::invalidContent.
-    void validate() const;
+    // committed by an edit. Throws NativeDocumentError::tooComplex or ::invalidContent. Given
+    // valid content that this one was made from, looks only at what differs.
+    void validate(const NativeDocumentContent* before = nullptr) const;
 
     bool operator==(const NativeDocumentContent&) const = default;
+
+  private:
+    void validateAllButObjects() const;
+    bool staysValid(const NativeDocumentContent& before) const;
 };
+
+// Whether all texts together are short enough for a document. Given a list of which that is true,
+// looks only at what differs.
+bool textLengthIsWithinLimit(const DrawingObjects&, const DrawingObjects& before = {});
 
 // The window that last saved a document.
 struct NativeDocumentWindowState {

@@ -93,6 +93,17 @@ struct CompoundPath {
         if (lines.empty()) return;
         for (auto& line : lines.edit()) edit(line.start), edit(line.end);
     }
+    // Calls visit(const PathVertex&) for the same vertices.
+    template <class Visit>
+    void visitVertices(Visit visit) const {
+        const auto visitAnchors = [&](const auto& list) {
+            for (const auto& contour : list)
+                for (const CurveNode& node : contour.nodes) visit(node.anchor);
+        };
+        visitAnchors(contours);
+        visitAnchors(openContours);
+        for (const auto& line : lines) visit(line.start), visit(line.end);
+    }
 
     bool operator==(const CompoundPath&) const = default;
 

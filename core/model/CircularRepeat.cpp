@@ -7,6 +7,7 @@
 #include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
 #include "core/model/DrawingObject.h"
+#include "core/model/ObjectChanges.h"
 
 namespace zerafin {
 
@@ -188,21 +189,12 @@ bool CircularRepeat::vertexCount(const DrawingObjects& sources, int count) {
 DrawingObjects CircularRepeat::generateCopies(const DrawingObjects& objects,
                                               const DrawingObjects& before,
                                               const IDSet& selection) {
-    std::vector<std::size_t> owners;
-    for (std::size_t i = 0; i < objects.size(); ++i)
-        if (objects[i].circularRepeat) owners.push_back(i);
-    if (owners.empty()) return objects;
-    const auto changed = changedInPlace(before, objects);
-    if (changed && std::none_of(owners.begin(), owners.end(), [&](std::size_t owner) {
-            const auto isChanged = [&](const UUID& id) { return changed->contains(id); };
-            return isChanged(objects[owner].id) ||
-                   objects[owner].circularRepeat->anyMember(isChanged);
-        }))
-        return objects;
+    if (!ObjectChanges(before, objects).touchRepeats()) return objects;
 
     const Version old{before}, now{objects};
     DrawingObjects result = objects;
-    for (const auto owner : owners) {
+    for (std::size_t owner = 0; owner < objects.size(); ++owner) {
+        if (!objects[owner].circularRepeat) continue;
         const auto& repeat = *objects[owner].circularRepeat;
         if (!repeat.isValid() || repeat.sources.front() != objects[owner].id)
             throw NativeDocumentError(NativeDocumentError::invalidContent);

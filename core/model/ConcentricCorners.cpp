@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/ConcentricRules.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <functional>
 #include <stdexcept>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -48,8 +48,9 @@ bool concentricLinksAreValid(const DrawingObjects&);
 
 // The objects after an edit, with every linked group made consistent again: children follow their
 // parent's box, padding and radius, and the parent follows its children. Throws ConcentricFailure
-// for an edit that a group can't follow. `editableIDs` are the objects that could be edited before.
+// for an edit that a group can't follow. The predicate tells whether an object could be edited
+// before.
 DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingObjects& after,
-                                    const std::unordered_set<UUID>& editableIDs);
+                                    const std::function<bool(const DrawingObject&)>& wasEditable);
 
 }  // namespace zerafin

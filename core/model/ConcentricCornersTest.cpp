@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
 
 #include "core/model/TestObjects.h"
 
@@ -30,7 +31,12 @@ std::string failure(const std::function<void()>& work) {
     return "";
 }
 
-const std::unordered_set<UUID> everyone{id(1), id(2), id(3), id(4)};
+bool everyone(const DrawingObject&) {
+    return true;
+}
+auto only(std::set<UUID> ids) {
+    return [ids](const DrawingObject& object) { return ids.contains(object.id); };
+}
 
 DrawingObjects edited(const std::function<void(DrawingObjects&)>& edit) {
     auto after = linked();
@@ -137,7 +143,7 @@ TEST(LinkedGroups, refuseWhatTheyCantFollow) {
 
     const auto moveParent = edited([](auto& o) { o.edit(0) = o[0].translated(1, 0); });
     EXPECT_EQ(failure([&] {
-                  validateLinkedGroups(linked(), moveParent, {id(1), id(2)});
+                  validateLinkedGroups(linked(), moveParent, only({id(1), id(2)}));
               }),
               "All linked objects must be visible and unlocked for this edit.");
 }
@@ -149,12 +155,12 @@ TEST(LinkedGroups, leaveTheRestAlone) {
     before.edit(2).appearance.opacity = 0.5;
     auto after = before;
     after.edit(3) = after[3].translated(1, 1);
-    EXPECT_EQ(validateLinkedGroups(before, after, {id(4)}), after);
+    EXPECT_EQ(validateLinkedGroups(before, after, only({id(4)})), after);
 
     after = before.filtered([](const auto& object) { return object.id != id(2); });
-    EXPECT_EQ(validateLinkedGroups(before, after, {}), after);
+    EXPECT_EQ(validateLinkedGroups(before, after, only({})), after);
     const DrawingObjects plain{rectangle(1, {0, 0, 1, 1})};
-    EXPECT_TRUE(validateLinkedGroups(before, plain, {}).sharesStorage(plain));
+    EXPECT_TRUE(validateLinkedGroups(before, plain, only({})).sharesStorage(plain));
 }
 
 TEST(ConcentricCorners, fitAndLink) {

@@ -125,11 +125,9 @@ Rect DrawingGeometry::bounds() const {
 }
 
 std::vector<PathVertex> DrawingGeometry::vertices() const {
-    if (const auto* line = as<LineGeometry>()) return {line->start, line->end};
-    if (const auto* curve = as<ClosedCurve>()) return curve->vertices();
-    if (const auto* compound = as<CompoundPath>()) return compound->vertices();
-    if (const auto* polygon = as<PolygonGeometry>()) return polygon->vertices.vector();
-    return {};
+    std::vector<PathVertex> all;
+    visitVertices([&](const PathVertex& vertex) { all.push_back(vertex); });
+    return all;
 }
 
 std::vector<Point> DrawingGeometry::snapPoints() const {

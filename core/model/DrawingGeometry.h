@@ -63,6 +63,18 @@ struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, 
     Rect bounds() const;
     // The vertices that carry an id, in their order.
     std::vector<PathVertex> vertices() const;
+    // Calls visit(const PathVertex&) for each of them.
+    template <class Visit>
+    void visitVertices(Visit visit) const {
+        if (const auto* line = as<LineGeometry>())
+            visit(line->start), visit(line->end);
+        else if (const auto* curve = as<ClosedCurve>())
+            for (const auto& node : curve->nodes) visit(node.anchor);
+        else if (const auto* compound = as<CompoundPath>())
+            compound->visitVertices(visit);
+        else if (const auto* polygon = as<PolygonGeometry>())
+            for (const auto& vertex : polygon->vertices) visit(vertex);
+    }
     // The corners, anchors and ends that other things snap to.
     std::vector<Point> snapPoints() const;
 

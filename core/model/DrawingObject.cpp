@@ -43,18 +43,6 @@ std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects& object
     return positions;
 }
 
-std::optional<std::unordered_set<UUID>> changedInPlace(const DrawingObjects& before,
-                                                       const DrawingObjects& after) {
-    if (before.size() != after.size()) return std::nullopt;
-    std::unordered_set<UUID> changed;
-    for (std::size_t i = 0; i < after.size(); ++i) {
-        if (after.sharesRecord(i, before, i)) continue;
-        if (after[i].id != before[i].id) return std::nullopt;
-        changed.insert(after[i].id);
-    }
-    return changed;
-}
-
 const ObjectAppearance& defaultAppearance(const DrawingGeometry& geometry) {
     return geometry.is<LineGeometry>() ? ObjectAppearance::line() : ObjectAppearance::initial();
 }

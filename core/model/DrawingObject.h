@@ -3,7 +3,6 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "core/model/CircularRepeat.h"
@@ -83,10 +82,6 @@ struct DrawingObject {
 using DrawingObjects = RecordList<DrawingObject>;
 
 std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects&);
-// The objects that an edit may have changed, found without looking at the others. Nothing when
-// objects came, went or changed places.
-std::optional<std::unordered_set<UUID>> changedInPlace(const DrawingObjects& before,
-                                                       const DrawingObjects& after);
 
 // For an object that is made without an appearance.
 const ObjectAppearance& defaultAppearance(const DrawingGeometry&);

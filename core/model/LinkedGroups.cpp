@@ -4,6 +4,7 @@
 
 #include "core/model/ConcentricCorners.h"
 #include "core/model/ConcentricRules.h"
+#include "core/model/ObjectChanges.h"
 
 namespace zerafin {
 
@@ -43,8 +44,9 @@ class LinkedGroup {
     LinkedGroup(Member parent, std::vector<Member> children)
         : parent(std::move(parent)), children(std::move(children)) {}
 
-    void follow(const std::unordered_set<UUID>& editableIDs, DrawingObjects& objects) {
-        checkMembers(editableIDs);
+    void follow(const std::function<bool(const DrawingObject&)>& wasEditable,
+                DrawingObjects& objects) {
+        checkMembers(wasEditable);
         const Rect outer = newOuterBounds();
         const double padding = requireUniformParentPadding(*parent.after, outer);
         const double radius = newInnerRadius(padding);
@@ -65,9 +67,9 @@ class LinkedGroup {
         for (auto& child : children) action(child);
     }
 
-    void checkMembers(const std::unordered_set<UUID>& editableIDs) {
+    void checkMembers(const std::function<bool(const DrawingObject&)>& wasEditable) {
         forEachMember([&](const Member& member) {
-            if (member.before && !editableIDs.contains(member.after->id))
+            if (member.before && !wasEditable(*member.before))
                 throw ConcentricFailure(
                     "All linked objects must be visible and unlocked for this edit.");
         });
@@ -155,17 +157,8 @@ class LinkedGroup {
 }  // namespace
 
 DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingObjects& after,
-                                    const std::unordered_set<UUID>& editableIDs) {
-    std::vector<std::size_t> links;  // positions of the children
-    for (std::size_t i = 0; i < after.size(); ++i)
-        if (after[i].concentricOuterID) links.push_back(i);
-    if (links.empty()) return after;
-    const auto changed = changedInPlace(before, after);
-    if (changed && std::none_of(links.begin(), links.end(), [&](const std::size_t link) {
-            return changed->contains(after[link].id) ||
-                   changed->contains(*after[link].concentricOuterID);
-        }))
-        return after;
+                                    const std::function<bool(const DrawingObject&)>& wasEditable) {
+    if (!ObjectChanges(before, after).touchLinkedGroups()) return after;
 
     const auto positions = positionsByID(after), oldPositions = positionsByID(before);
     if (positions.size() != after.size())
@@ -184,12 +177,13 @@ DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingO
 
     std::vector<UUID> parentIDs;  // in the order of their first child
     std::unordered_map<UUID, std::vector<Member>> children;
-    for (const auto link : links) {
-        const UUID parentID = *after[link].concentricOuterID;
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        if (!after[i].concentricOuterID) continue;
+        const UUID parentID = *after[i].concentricOuterID;
         auto& group = children[parentID];
         if (group.empty()) parentIDs.push_back(parentID);
         group.push_back(
-            member(link, [&](const auto& then) { return then.concentricOuterID == parentID; }));
+            member(i, [&](const auto& then) { return then.concentricOuterID == parentID; }));
     }
 
     DrawingObjects result = after;
@@ -204,7 +198,7 @@ DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingO
                          [](const auto& m) { return m.changedLinkedProperty(); }))
             continue;
         if (parent.after->concentricOuterID) throw ConcentricFailure(concentric::missingParent);
-        LinkedGroup(parent, std::move(group)).follow(editableIDs, result);
+        LinkedGroup(parent, std::move(group)).follow(wasEditable, result);
     }
     return result;
 }

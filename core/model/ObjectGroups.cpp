@@ -5,10 +5,11 @@
 
 #include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
+#include "core/model/ObjectChanges.h"
 
 namespace zerafin {
 
-void validateGroupPaths(const DrawingObjects& objects, const std::unordered_set<UUID>& usedIDs) {
+bool groupsNest(const DrawingObjects& objects) {
     // Nesting is the same everywhere when each group lies directly in the same one, or in none.
     // That also rules out a group inside itself.
     std::unordered_map<UUID, std::optional<UUID>> enclosing;
@@ -16,16 +17,24 @@ void validateGroupPaths(const DrawingObjects& objects, const std::unordered_set<
         const auto& path = object.groupPath;
         for (std::size_t i = 0; i < path.size(); ++i) {
             const auto outer = i + 1 < path.size() ? std::optional(path[i + 1]) : std::nullopt;
-            const auto [known, isNew] = enclosing.try_emplace(path[i], outer);
-            if (known->second != outer || (isNew && usedIDs.contains(path[i])))
-                throw NativeDocumentError(NativeDocumentError::invalidContent);
+            if (enclosing.try_emplace(path[i], outer).first->second != outer) return false;
         }
     }
+    return true;
 }
 
-DrawingObjects normalizedGroupPaths(const DrawingObjects& objects) {
+void validateGroupPaths(const DrawingObjects& objects, const std::unordered_set<UUID>& usedIDs) {
+    const auto isUsed = [&](const UUID& group) { return usedIDs.contains(group); };
+    const auto isSound = [&](const DrawingObject& object) {
+        return std::ranges::none_of(object.groupPath, isUsed);
+    };
+    if (!groupsNest(objects) || !std::ranges::all_of(objects, isSound))
+        throw NativeDocumentError(NativeDocumentError::invalidContent);
+}
+
+DrawingObjects normalizedGroupPaths(const DrawingObjects& objects, const DrawingObjects& before) {
     DrawingObjects result = objects;
-    for (std::size_t i = 0; i < objects.size(); ++i) {
+    for (const auto i : ObjectChanges(before, objects).added) {
         const auto& path = objects[i].groupPath;
         if (path.size() < 2) continue;
         std::vector<UUID> distinct;

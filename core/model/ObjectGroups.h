@@ -8,12 +8,16 @@
 // A group exists as long as some object carries its id in its group path.
 namespace zerafin {
 
-// Throws NativeDocumentError::invalidContent when a group has an id that is in use elsewhere, or
-// when groups don't nest: whatever follows a group in one path must follow it in all.
+// Whatever follows a group in one path must follow it in all.
+bool groupsNest(const DrawingObjects&);
+
+// Throws NativeDocumentError::invalidContent when groups don't nest or when one has an id that is
+// in use elsewhere.
 void validateGroupPaths(const DrawingObjects&, const std::unordered_set<UUID>& usedIDs);
 
-// Without repeated groups within a path. The list comes back as it is when there are none.
-DrawingObjects normalizedGroupPaths(const DrawingObjects&);
+// Without repeated groups within a path. The list comes back as it is when there are none. What it
+// shares with a list that has none isn't looked at.
+DrawingObjects normalizedGroupPaths(const DrawingObjects&, const DrawingObjects& before = {});
 
 // With a fresh id for each group, the same one wherever it occurs.
 std::vector<SharedList<UUID>> remapGroupPaths(std::vector<SharedList<UUID>>);

@@ -39,10 +39,8 @@ DrawingObjects drawing(int linkedGroups = 0, bool hasRepeat = false) {
     return objects;
 }
 
-std::unordered_set<UUID> allIDs() {
-    std::unordered_set<UUID> ids;
-    for (int i = 0; i < objectCount; ++i) ids.insert(id(i));
-    return ids;
+bool isEditable(const DrawingObject&) {
+    return true;
 }
 
 void CopyList(benchmark::State& state) {
@@ -72,18 +70,16 @@ void CopyEverything(benchmark::State& state) {
 // An object that belongs to nothing moves; the argument is the number of linked groups elsewhere.
 void ValidateLinkedGroups(benchmark::State& state) {
     const auto before = drawing(static_cast<int>(state.range(0)));
-    const auto editable = allIDs();
     auto after = before;
     after.edit(9000) = after[9000].translated(1, 1);
-    for (auto _ : state) benchmark::DoNotOptimize(validateLinkedGroups(before, after, editable));
+    for (auto _ : state) benchmark::DoNotOptimize(validateLinkedGroups(before, after, isEditable));
 }
 
 void DragLinkedGroups(benchmark::State& state) {
     const auto before = drawing(static_cast<int>(state.range(0)));
-    const auto editable = allIDs();
     auto after = before;
     for (int i = 0; i < state.range(0); ++i) after.edit(2 * i) = after[2 * i].translated(1, 1);
-    for (auto _ : state) benchmark::DoNotOptimize(validateLinkedGroups(before, after, editable));
+    for (auto _ : state) benchmark::DoNotOptimize(validateLinkedGroups(before, after, isEditable));
 }
 
 // The argument tells whether there is a repeat with 999 copies.

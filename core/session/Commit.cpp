@@ -1,5 +1,4 @@
 #include <new>
-#include <unordered_set>
 
 #include "core/base/NativeDocumentError.h"
 #include "core/model/CircularRepeat.h"
@@ -67,10 +66,11 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
             if (!linked.sharesStorage(edited))
                 edited = CircularRepeat::generateCopies(linked, before.objects, selection);
         }
-        edited = normalizedGroupPaths(edited);
+        edited = normalizedGroupPaths(edited, before.objects);
 
+        const NativeDocumentContent valid = before.content();
         NativeDocumentContent{artboards(), edited, snapping(), palette(), defaultArtboardSize()}
-            .validate();
+            .validate(&valid);
     } catch (const std::exception&) {
         return refuseEdit(before, refusalReason());
     }
@@ -93,10 +93,9 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
 
 DrawingObjects DocumentSession::followingLinks(const Snapshot& before,
                                                const DrawingObjects& edited) const {
-    std::unordered_set<UUID> editable;
-    for (const auto& object : before.objects)
-        if (isEditable(object, before.artboards)) editable.insert(object.id);
-    return validateLinkedGroups(before.objects, edited, editable);
+    return validateLinkedGroups(before.objects, edited, [&](const DrawingObject& object) {
+        return isEditable(object, before.artboards);
+    });
 }
 
 bool DocumentSession::refuseEdit(const Snapshot& before, std::string reason) {
