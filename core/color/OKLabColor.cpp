@@ -17,9 +17,13 @@ constexpr ColorMatrix labFromLMS = {{
     {1.9779985324311684, -2.4285922420485799, 0.4505937096174110},
     {0.0259040424655478, 0.7827717124575296, -0.8086757549230774},
 }};
-bool isInGamut(const ColorVector& rgb) {
-    return std::all_of(rgb.begin(), rgb.end(),
-                       [](double v) { return v >= -1e-7 && v <= 1.0000001; });
+
+bool isInGamut(const ColorVector& linearRGB) {
+    constexpr double tolerance = 1e-7;  // of encoded values, which would take longer to work out
+    static const double lowest = linearFromEncoded(-tolerance),
+                        highest = linearFromEncoded(1 + tolerance);
+    return std::all_of(linearRGB.begin(), linearRGB.end(),
+                       [](double v) { return v >= lowest && v <= highest; });
 }
 
 }  // namespace
@@ -51,18 +55,15 @@ std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space targe
 
     const ColorMatrix& fromXYZ =
         target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
-    const auto encoded = [&](const OKLabColor& color) {
-        return encodedFromLinear(fromXYZ * color.xyzD65());
-    };
 
-    ColorVector rgb = encoded(*this);
+    ColorVector rgb = fromXYZ * xyzD65();
     const bool reducesChroma = !isInGamut(rgb);
     if (reducesChroma) {
         // The most chroma, at the same hue, that the target can show.
         const double possibleLightness = std::clamp(lightness, 0.0, 1.0), fullChroma = chroma();
         const auto withChroma = [&](double value) {
             const double scale = fullChroma > 0 ? value / fullChroma : 0;
-            return encoded({possibleLightness, a * scale, b * scale});
+            return fromXYZ * OKLabColor{possibleLightness, a * scale, b * scale}.xyzD65();
         };
         double low = 0, high = fullChroma;
         for (int step = 0; step < 32; ++step) {
@@ -71,6 +72,7 @@ std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space targe
         }
         rgb = withChroma(low);
     }
+    rgb = encodedFromLinear(rgb);
 
     SourceColor color{.space = target, .alpha = alpha};
     for (int i = 0; i < 3; ++i) color.components[i] = rgb[i] > 0 ? std::min(rgb[i], 1.0) : 0;

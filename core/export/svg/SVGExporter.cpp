@@ -28,11 +28,21 @@ std::string cssIdentifier(std::string_view name) {
     return identifier;
 }
 
+// A gradient with all its stops takes more than a hundred kilobytes.
+bool hasManyGradients(const ArtboardArtwork& artwork) {
+    constexpr std::size_t many = 128;
+    std::size_t count = 0;
+    for (const DrawingObject& object : artwork.objects)
+        count += (object.appearance.fill.gradient() != nullptr) +
+                 (object.appearance.stroke.gradient() != nullptr);
+    return count > many;
+}
+
 // One export while it runs.
 class SVGWriting {
   public:
-    SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options, bool thinsGradients)
-        : artwork(artwork), options(options), state{.thinsGradients = thinsGradients} {
+    SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options)
+        : artwork(artwork), options(options), state{.thinsGradients = hasManyGradients(artwork)} {
         body.reserve(SVGExporter::maximumBytes);  // the system gives memory only as it is filled
     }
 
@@ -254,13 +264,7 @@ Data SVGWriting::document() {
 
 SVGExportResult SVGExporter::export_(const ArtboardArtwork& artwork,
                                      const SVGExportOptions& options) {
-    try {
-        return SVGWriting(artwork, options, false).run();
-    } catch (const SVGExportError& error) {
-        if (error.reason != SVGExportError::tooLarge) throw;
-    }
-    // Some hundred gradients with all their stops can be too much alone.
-    return SVGWriting(artwork, options, true).run();
+    return SVGWriting(artwork, options).run();
 }
 
 void SVGExporter::write(const SVGExportResult& result, const std::filesystem::path& destination,

@@ -132,12 +132,12 @@ TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
 }
 
 TEST(SVGExporter, hasRoomForManyGradients) {
-    constexpr int gradients = 1000;  // a hundred kilobytes each
+    constexpr int gradients = 700;  // more than 64 MiB with all stops
     DrawingObjects objects;
     for (int i = 0; i < gradients; i++) {
         auto object = redRectangle();
         object.appearance.fill = GradientPaint::initial(
-            GradientPaint::Kind::linear, SourceColor::rgb(double(i) / gradients, 0, 1));
+            GradientPaint::Kind::linear, SourceColor::rgb(double(i) / gradients, 0.5, 0.5));
         objects.push_back(object);
     }
     EXPECT_EQ(count(svg(objects), "</linearGradient>"), std::size_t{gradients});
