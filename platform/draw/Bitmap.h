@@ -53,6 +53,8 @@ class Bitmap final : public BitmapContext {
     AffineTransform toPixels() const {
         return state.transform.concatenating({1, 0, 0, -1, 0, static_cast<double>(height())});
     }
+    // Nothing was drawn on the layer yet.
+    bool isEmpty() const { return !layers.empty() && sheet->box().isEmpty(); }
     // Things drawn one after the other look as if drawn as one.
     bool paintsPlainly() const { return state.alpha == 1 && state.mode == BlendMode::normal; }
     void clip(const Path&, FillRule) override;

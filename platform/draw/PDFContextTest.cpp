@@ -121,7 +121,11 @@ TEST(PDFContext, looksLikeThePicture) {
         const auto page = *written({0, 0, 100, 100}, c.draw).page(1);
         const PictureDifference difference(
             pictureOf(100, 100, 2, [&](auto& context) { context.draw(page); }),
-            pictureOf(100, 100, 2, c.draw));
+            pictureOf(100, 100, 2, [&](auto& context) {
+                context.beginLayer();  // the paper takes no part in a page
+                c.draw(context);
+                context.endLayer();
+            }));
         EXPECT_LT(difference.mean, 0.5);
         EXPECT_LT(difference.severe, 5e-4);
     }

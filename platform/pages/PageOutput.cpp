@@ -1,12 +1,14 @@
 #include "platform/pages/PageOutput.h"
 
 #include <Function.h>
+#include <Gfx.h>
 
 #include <cmath>
 
 #include "platform/pages/CircleGradient.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
+#include "platform/pages/TileSource.h"
 #include "platform/path/Segment.h"
 
 namespace zerafin {
@@ -105,6 +107,25 @@ BlendMode blendModeOf(GfxBlendMode mode) {
 
 }  // namespace
 
+// Draws elsewhere for a while.
+class PageOutput::CanvasChange {
+  public:
+    CanvasChange(PageOutput& output, Bitmap& canvas, const AffineTransform& pageToDevice)
+        : output(output),
+          canvas(std::exchange(output.canvas, &canvas)),
+          pageToDevice(std::exchange(output.pageToDevice, pageToDevice)) {}
+    ~CanvasChange() {
+        output.canvas = canvas;
+        output.pageToDevice = pageToDevice;
+    }
+    CanvasChange(const CanvasChange&) = delete;
+
+  private:
+    PageOutput& output;
+    Bitmap* const canvas;
+    const AffineTransform pageToDevice;
+};
+
 PageOutput::PageOutput(const PDFDocument& document, XRef& file)
     : colors(document, file), file(file) {}
 
@@ -196,11 +217,73 @@ void PageOutput::clipToStrokePath(GfxState* state) {
                  FillRule::nonZero);
 }
 
-// Poppler itself draws patterns, tile by tile. This only keeps it from those that would never end.
-bool PageOutput::tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double*,
-                                   int left, int low, int right, int high, double, double) {
-    constexpr double maximumTiles = 100'000;
-    return (double{1} * right - left) * (double{1} * high - low) > maximumTiles;
+// Drawn one by one, tiles show seams, and there may be very many of them.
+bool PageOutput::tilingPatternFill(GfxState* state, Gfx* interpreter, Catalog*,
+                                   GfxTilingPattern* pattern, const double* transform, int left,
+                                   int low, int right, int high, double stepX, double stepY) {
+    useFill(state);
+    const AffineTransform toUser = transformOf(transform);
+    const AffineTransform toPixels = toUser.concatenating(canvas->toPixels());
+    if (toPixels.determinant() == 0 || !toPixels.inverted().isFinite()) return true;
+    const double width = std::hypot(toPixels.a, toPixels.b) * stepX;
+    const double height = std::hypot(toPixels.c, toPixels.d) * stepY;
+    const double count = (double{1} * right - left) * (double{1} * high - low);
+    const bool isLarge = width > canvas->width() / 2.0 || height > canvas->height() / 2.0;
+    if (count <= (isLarge ? 16 : 1)) return false;
+
+    const double* corners = pattern->getBBox();
+    const Rect box = Rect::fromEdges(corners[0], corners[1], corners[2], corners[3]).standardized();
+    const AffineTransform toTiles =
+        AffineTransform::translation(-box.x, -box.y)
+            .concatenating(AffineTransform::scale(1 / stepX, 1 / stepY));
+    const auto pixelCount = [](double length, int limit) {
+        return static_cast<int>(
+            std::clamp(std::ceil(length * TileSource::fineness), 1.0, 1.0 * limit));
+    };
+    Bitmap tile(pixelCount(width, canvas->width()), pixelCount(height, canvas->height()),
+                *canvas->colorSpace(), BitmapContext::Depth::bits8);
+
+    // What reaches over the edge of a tile shows on its neighbours.
+    constexpr double farthest = 8;
+    const int columns = static_cast<int>(std::clamp(std::ceil(box.width / stepX), 1.0, farthest));
+    const int rows = static_cast<int>(std::clamp(std::ceil(box.height / stepY), 1.0, farthest));
+    state->setFillOpacity(1);
+    state->setStrokeOpacity(1);
+    state->setBlendMode(gfxBlendNormal);
+    {
+        const CanvasChange change(
+            *this, tile,
+            toUser.concatenating(transformOf(state->getCTM()))
+                .inverted()
+                .concatenating(toTiles)
+                .concatenating(AffineTransform::scale(tile.width(), tile.height())));
+        for (int row = 1 - rows; row <= 0; row++) {
+            for (int column = 1 - columns; column <= 0; column++) {
+                const AffineTransform place = toUser.translated(column * stepX, row * stepY);
+                const double matrix[] = {place.a, place.b, place.c, place.d, place.tx, place.ty};
+                interpreter->drawForm(pattern->getContentStream(), pattern->getResDict(), matrix,
+                                      corners);
+            }
+        }
+    }
+    canvas->fillClip(TileSource(tile.image(), toPixels.inverted().concatenating(toTiles)));
+    return true;
+}
+
+// A pattern is painted as one, although its tiles may overlap.
+void PageOutput::updatePatternOpacity(GfxState* state) {
+    useFill(state);
+    patternHasLayer.push_back(!canvas->paintsPlainly() || canvas->hasSoftMask());
+    if (!patternHasLayer.back()) return;
+    canvas->beginLayer();
+    state->setFillOpacity(1);
+    state->setStrokeOpacity(1);
+    state->setBlendMode(gfxBlendNormal);
+}
+
+void PageOutput::clearPatternOpacity(GfxState*) {
+    if (patternHasLayer.back()) canvas->endLayer();
+    patternHasLayer.pop_back();
 }
 
 // The shading's colours from 0 to 1 along its axis. Functions may jump: such places are narrowed

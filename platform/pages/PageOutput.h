@@ -20,7 +20,7 @@ class PageOutput final : public OutputDev {
     PageOutput(const PDFDocument&, XRef&);
 
     // Draws what `interpret` calls for, its default user space being the bitmap's user space. A
-    // page that is a group is mixed in the given space, and then blended as a whole.
+    // group is mixed in the given space, and then blended as a whole.
     void draw(Bitmap&, bool isGroup, const std::optional<ColorSpace>&,
               const std::function<void()>& interpret);
 
@@ -45,6 +45,8 @@ class PageOutput final : public OutputDev {
     bool tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double* transform,
                            int left, int low, int right, int high, double stepX,
                            double stepY) override;
+    void updatePatternOpacity(GfxState*) override;
+    void clearPatternOpacity(GfxState*) override;
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
 
@@ -82,6 +84,8 @@ class PageOutput final : public OutputDev {
                      GfxColor* backdrop) override;
     void clearSoftMask(GfxState*) override { canvas->removeSoftMask(); }
 
+    class CanvasChange;
+
     std::optional<ColorSpace> mixingSpace(const std::optional<ColorSpace>& wanted) const;
     void useTransform(GfxState*);
     Color fillColor(GfxState*);
@@ -107,6 +111,8 @@ class PageOutput final : public OutputDev {
     // Of letters that are drawn by content of their own, innermost last: the text's colour, for
     // those that have none of their own.
     std::vector<std::optional<Color>> letterColors;
+
+    std::vector<bool> patternHasLayer;  // of patterns that are being drawn, innermost last
 
     enum class GroupKind {
         isolated,    // mixes in itself only

@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "platform/pages/PageDrawingLimit.h"
+
 namespace zerafin {
 namespace {
 
@@ -58,6 +60,7 @@ void forEachRow(const PictureSamples& picture, int components, int bits, Visitor
     rows.reset();
     const std::vector<unsigned char> missing(std::size_t(picture.width) * components);
     for (int y = 0; y < picture.height; y++) {
+        PageDrawingLimit::check();
         const unsigned char* row = rows.getLine();
         visit(row ? row : missing.data());
     }

@@ -26,8 +26,9 @@ class PageRenderer {
         const Rect crop = page.cropBox();
         const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
         bitmap.translate(crop.minX(), crop.minY());
-        const bool isGroup = page.dictionary()["Group"]["S"].name() == "Transparency";
-        output->draw(bitmap, isGroup || !bitmap.paintsPlainly(), blendingSpace(page), [&] {
+        const auto space = blendingSpace(page);
+        // On an empty sheet a page is by itself anyway.
+        output->draw(bitmap, space || !bitmap.isEmpty() || !bitmap.paintsPlainly(), space, [&] {
             Gfx interpreter(&file, output.get(), static_cast<int>(page.number()),
                             source->getResourceDict(), 72, 72, &box, &box, 0);
             Object content = source->getContents();

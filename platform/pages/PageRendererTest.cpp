@@ -283,6 +283,26 @@ TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
     }
 }
 
+// Tiles that meet between pixels leave no seams, and those that overlap count once.
+TEST(PageRenderer, paintsPatternsAsOne) {
+    for (const char* box : {"0 0 7.3 7.3", "-1 -1 9 9"}) {
+        for (const char* matrix : {"1 0 0 1 0 0", ".9 .2 -.2 .9 0 0", ".01 0 0 .01 0 0"}) {
+            SCOPED_TRACE(std::string(box) + ", " + matrix);
+            const auto page =
+                *document("/H gs /Pattern cs /P scn 0 0 100 100 re f",
+                          "/Resources<</Pattern<</P 5 0 R>>/ExtGState<</H<</ca .5>>>>>>", "",
+                          {pdfStream("1 0 0 rg -5 -5 20 20 re f",
+                                     "/PatternType 1/PaintType 1/TilingType 1/XStep 7.3/YStep 7.3"
+                                     "/Resources<<>>/BBox[" +
+                                         std::string(box) + "]/Matrix[" + matrix + "]")})
+                     .page(1);
+            const Image image = pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+            for (std::size_t i = 0; i < image.byteCount(); i += 4)
+                ASSERT_NEAR(image.pixels()[i + 1], 128, 1) << i;
+        }
+    }
+}
+
 // Colours that were mixed with black where the picture fades.
 TEST(PageRenderer, undoesTheMatteOfPictures) {
     const auto page =
