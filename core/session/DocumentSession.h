@@ -425,8 +425,9 @@ class DocumentSession {
 
     // ---- Linked rectangles and circular repeats
 
-    std::vector<ResolvedConcentricCorners> concentricPairs() const;
+    const std::vector<ResolvedConcentricCorners>& concentricPairs() const;
     std::optional<ResolvedConcentricCorners> selectedConcentricPair() const;
+    IDSet linkedObjectIDs(const UUID&) const;  // all members of its group
     IDSet selectedLinkedObjectIDs() const;  // all members of the groups that the selection touches
     std::optional<std::string> linkedObjectEditUnavailableReason() const;
     std::optional<std::string> concentricGeometryUnavailableReason() const;
@@ -572,6 +573,8 @@ class DocumentSession {
     struct Resize {
         Size scale;
         Point anchor;  // as a fraction of the box; it stays where it is
+
+        static Resize between(const Rect& from, const Rect& to);
     };
     struct Rotation {
         double degrees;
@@ -618,6 +621,7 @@ class DocumentSession {
         return commitEdit(std::move(edited), selection, std::move(actionName), {});
     }
     bool refuseEdit(const Snapshot& before, std::string reason);  // false
+    bool refuse(std::string reason);                              // without anything to bring back
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
     DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
@@ -632,6 +636,8 @@ class DocumentSession {
     void notify();  // the host
 
     EditingContext editingContext() const;
+    template <class Question>
+    auto aboutLinks(Question) const;
     bool isEditable(const DrawingObject&, const SharedList<Artboard>&) const;
     DrawingObjects repeated(const DrawingObjects& preview) const;
     const CanvasObjectIndex& committedObjectIndex() const;
@@ -686,6 +692,8 @@ class DocumentSession {
     class MoveDrag;
     class MarqueeDrag;
     class ShapeDrag;
+    class ResizeDrag;
+    class RotateDrag;
     Observed<std::shared_ptr<Drag>> drag{observation};
     // A press on an artboard's title, until the pointer has left its place.
     struct PendingArtboardMove {
@@ -732,8 +740,46 @@ class DocumentSession {
     bool temporarySelectionRequested = false;
     bool updateTemporaryTool();  // whether it switched
 
+    // ---- Placing
+
+    double geometryOfDrawing(GeometryField) const;
+    bool setSelectionPosition(GeometryField, double);
+    bool setSelectionSize(GeometryField, double);
+    bool setStackingPosition(double);
+    bool commitMove(Point offset, std::string actionName);
+    struct TransformNeeds {
+        const char *noImages, *noLinks;  // sentences for the user
+        bool allowsGroupedImages = false;
+    };
+    std::optional<std::string> transformUnavailableReason(const TransformNeeds&) const;
+    bool commitTransform(const RepeatOperation&, std::string actionName);
+    // The objects with an operation done once to the selected ones. Nothing when one of them would
+    // become invalid.
+    std::optional<DrawingObjects> applied(const RepeatOperation&, const DrawingObjects&,
+                                          const IDSet& selected) const;
+    std::optional<DrawingObjects> resizedAgain(const Resize&, const DrawingObjects&,
+                                               const IDSet& selected, const Rect& bounds) const;
+
+    struct AlignmentFeedback {
+        std::optional<AlignmentReport> report;  // absent when it could not be worked out
+        std::uint64_t revision;
+        IDSet selection;
+        UUID artboardID;
+    };
+    Observed<std::optional<AlignmentFeedback>> lastAlignment{observation};
+    const AlignmentFeedback* currentAlignment() const;
+    std::optional<Rect> alignmentReference(const AlignmentTarget&) const;
+    DrawingObjects alignmentCandidates(const AlignmentTarget&) const;
+
+    // ---- Points
+
+    // The objects with vertices of the one in point editing moved. Nothing when that can't be.
+    std::optional<DrawingObjects> movingSelectedVertices(const DrawingObjects&, const IDSet&,
+                                                         bool keepsFractions, Point offset) const;
+
     // ---- Appearance
 
+    void rememberLineThickness(double);
     struct GradientSelection {
         std::map<PaintChannel, UUID> stops;
         std::map<PaintChannel, GradientHandle> handles;

@@ -44,5 +44,6 @@ std::vector<WalkStep> selectionSteps();
 std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
 std::vector<WalkStep> pointerSteps();
+std::vector<WalkStep> placingSteps();
 
 }  // namespace zerafin::test

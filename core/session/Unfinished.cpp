@@ -8,9 +8,6 @@ namespace zerafin {
 std::optional<ResizeHandle> DocumentSession::activeArtboardResize() const {
     return {};
 }
-void DocumentSession::setAlignmentTarget(const AlignmentTarget& target) {
-    alignmentTarget = target;
-}
 
 void DocumentSession::startPendingArtboardMove(Point, GestureModifiers,
                                                const std::function<void()>&) {}
@@ -25,14 +22,13 @@ void DocumentSession::commitDrawing(const Snapshot&) {
 std::optional<Point> DocumentSession::cornerRadiusHandlePosition() const {
     return {};
 }
-IDSet DocumentSession::selectedLinkedObjectIDs() const {
-    return {};
-}
-std::optional<std::string> DocumentSession::concentricGeometryUnavailableReason() const {
-    return {};
-}
 
 // Points
+std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const DrawingObjects&,
+                                                                      const IDSet&, bool,
+                                                                      Point) const {
+    return {};
+}
 std::optional<PathVertex> DocumentSession::vertex(Point) const {
     return {};
 }
@@ -42,6 +38,7 @@ std::vector<PathVertex> DocumentSession::editingVertices() const {
 void DocumentSession::selectVertices(const IDSet&) {}
 
 // Appearance
+void DocumentSession::rememberLineThickness(double) {}
 std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
     return {};
 }

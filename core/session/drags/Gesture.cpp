@@ -8,6 +8,8 @@
 #include "core/session/drags/MarqueeDrag.h"
 #include "core/session/drags/MoveDrag.h"
 #include "core/session/drags/PanDrag.h"
+#include "core/session/drags/ResizeDrag.h"
+#include "core/session/drags/RotateDrag.h"
 #include "core/session/drags/ShapeDrag.h"
 #include "platform/session/MainThread.h"
 
@@ -83,6 +85,11 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
     }
     if (const auto* object = std::get_if<DrawingObject>(&target))
         return dragOfObject(*object, view, shift, option);
+    if (const auto* handle = std::get_if<ResizeHandle>(&target))
+        return std::make_shared<ResizeDrag>(*this, view, *handle);
+    if (const auto pivot = selectionPivot();
+        pivot && std::holds_alternative<canvas::Rotation>(target))
+        return std::make_shared<RotateDrag>(*this, view, *pivot);
     return std::make_shared<MarqueeDrag>(*this, view, shift);
 }
 
@@ -244,6 +251,10 @@ bool DocumentSession::isMovingObjects() const {
 }
 bool DocumentSession::isCopyDragging() const {
     return isDragging({Drag::copying, Drag::copyingVertices});
+}
+std::optional<ResizeHandle> DocumentSession::activeResizeHandle() const {
+    const auto* resize = dynamic_cast<const ResizeDrag*>(drag().get());
+    return resize ? std::optional(resize->handle) : std::nullopt;
 }
 bool DocumentSession::isRotating() const {
     return isDragging({Drag::rotating});

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry/Coordinates.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
+#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 
@@ -93,25 +93,18 @@ bool DocumentSession::MoveDrag::update(const Pointer& pointer) {
         });
     translation = Translation{offset};
 
-    const auto placed = [&](const DrawingObject& object) {
-        if (isWhole(offset)) return object.translated(offset.x, offset.y);
-        DrawingObject result = object;
-        result.transform.tx += offset.x;
-        result.transform.ty += offset.y;
-        return result;
-    };
     DrawingObjects preview = before.objects;
     bool isValid = true;
     if (kind == copying) {
         for (const auto& copy : moved) {
-            preview.push_back(placed(copy));
+            preview.push_back(zerafin::moved(copy, offset));
             isValid &= preview.back().isValid();
         }
         session.selectedIDs = IDSet::of(moved);
     } else {
         for (std::size_t i = 0; i < preview.size(); ++i)
             if (moving.contains(before.objects[i].id)) {
-                preview.edit(i) = placed(before.objects[i]);
+                preview.edit(i) = zerafin::moved(before.objects[i], offset);
                 isValid &= preview[i].isValid();
             }
     }

@@ -104,5 +104,77 @@ TEST(MoveDrag, isAClickWithoutAMove) {
     EXPECT_FALSE(session.canUndo());
 }
 
+// Drags a handle of a rectangle of 100 × 50 at (10, 10), on an artboard at (300, 0).
+TEST(ResizeDrag, followsTheHandle) {
+    const struct {
+        const char* name;
+        ResizeHandle handle;
+        Point way;
+        GestureModifiers modifiers;
+        double zoom;
+        Rect result;
+    } cases[] = {
+        {"a corner", ResizeHandle::bottomRight, {20, 10}, none, 1, {10, 10, 120, 60}},
+        {"zoomed in", ResizeHandle::right, {20, 0}, none, 2, {10, 10, 110, 50}},
+        {"from the centre",
+         ResizeHandle::right,
+         {20, 0},
+         GestureModifiers::option,
+         1,
+         {-10, 10, 140, 50}},
+        {"in proportion",
+         ResizeHandle::right,
+         {20, 0},
+         GestureModifiers::shift,
+         1,
+         {10, 10, 120, 60}},
+        {"a click", ResizeHandle::right, {0.2, 0}, none, 1, {10, 10, 100, 50}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        TestSession session({rectangle(1, {10, 10, 100, 50})});
+        session.setSnapSettings(SnapSettings::unsnapped);
+        session.setPixelSnap(true);
+        session.setArtboardGeometry(ArtboardField::x, 300);
+        session.setTool(EditorTool::selection);
+        session.select({id(1)});
+        session.setZoom(c.zoom, {});
+        const Point press = session.viewPoint(position(c.handle, {10, 10, 100, 50}));
+        const auto revision = session.revision();
+        drag(session, press, press + c.way, c.modifiers);
+        EXPECT_EQ(session.objects()[0].bounds(), c.result);
+        if (c.result == Rect{10, 10, 100, 50}) {
+            EXPECT_EQ(session.revision(), revision);
+        } else {
+            EXPECT_EQ(session.undoManager().undoActionName(), "Resize");
+        }
+    }
+}
+
+TEST(ResizeDrag, keepsToTheDirectionsOfATurnedObject) {
+    auto turned = rectangle(1, {0, 0, 100, 50});
+    turned.transform = ObjectTransform{}.rotated(90, {0, 0});  // it lies left of the origin
+    TestSession session({turned});
+    session.setSnapSettings(SnapSettings::unsnapped);
+    session.setTool(EditorTool::selection);
+    session.select({id(1)});
+    const Point press = session.viewPoint(*session.selectionHandlePosition(ResizeHandle::right));
+    drag(session, press, press + Point{7, 20});
+    EXPECT_EQ(session.objects()[0].path().boundingBox(), (Rect{-50, 0, 50, 120}));
+}
+
+TEST(RotateDrag, turnsAboutTheMiddle) {
+    TestSession session({rectangle(1, {0, 0, 100, 100})});
+    session.setTool(EditorTool::selection);
+    session.select({id(1)});
+    const Point outside = session.viewPoint({110, -10});
+    session.beginGesture(outside, none);
+    ASSERT_TRUE(session.isRotating());
+    session.updateGesture(session.viewPoint({112, 108}), GestureModifiers::shift);
+    EXPECT_EQ(session.status(), "Rotate 90° · Shift snaps 10°");
+    session.endGesture(session.viewPoint({112, 108}), GestureModifiers::shift);
+    EXPECT_EQ(session.objects()[0].transform, ObjectTransform{}.rotated(90, {50, 50}));
+}
+
 }  // namespace
 }  // namespace zerafin::test

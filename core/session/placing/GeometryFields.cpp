@@ -1,0 +1,234 @@
+// The numbers that tell where the selection is and how large.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr char resizeRejected[] =
+    "Resize rejected: keep enough local space for padding and valid geometry.";
+
+double numberOf(GeometryField field, Point place, const Rect& box) {
+    switch (field) {
+        case GeometryField::x:
+            return place.x;
+        case GeometryField::y:
+            return place.y;
+        case GeometryField::width:
+            return box.extentX();
+        default:
+            return box.extentY();
+    }
+}
+
+// Where a nudge by whole steps takes a coordinate that should lie on whole pixels.
+double wholePixelTarget(double value, double step) {
+    const double tolerance =
+        std::max(8 * std::numeric_limits<double>::epsilon() * std::abs(value), 1e-9);
+    value = withoutNoise(value, tolerance);
+    if (step > 0) return std::floor(value) + step;
+    if (step < 0) return std::ceil(value) + step;
+    return std::round(value);
+}
+
+}  // namespace
+
+std::optional<double> DocumentSession::geometryValue(GeometryField field) const {
+    if (isDrawing()) return geometryOfDrawing(field);
+    if (field == GeometryField::z) {
+        const auto z = selectionZ();
+        return z ? std::optional<double>(*z) : std::nullopt;
+    }
+    const auto bounds = selectionBounds();
+    if (!bounds) return std::nullopt;
+    if (const auto object = selectedObject()) {
+        const Rect box = object->geometry.is<LineGeometry>() ? object->localSelectionBounds()
+                                                             : object->localFrameBounds();
+        return numberOf(field,
+                        object->selectionFrameTransform().applying(
+                            position(transformOrigin(), object->localSelectionBounds())),
+                        box);
+    }
+    return numberOf(field, position(transformOrigin(), selectionDisplayBounds().value_or(*bounds)),
+                    *bounds);
+}
+
+double DocumentSession::geometryOfDrawing(GeometryField field) const {
+    if (field == GeometryField::z)
+        return 1 + static_cast<double>(
+                       std::ranges::count(objects(), activeLayerID(), &DrawingObject::layerID));
+    Rect box;
+    if (const auto& geometry = previewGeometry()) {
+        const auto* line = geometry->as<LineGeometry>();
+        const auto drawn = drawingPreview();
+        if (!line)
+            box = geometry->bounds();
+        else if (drawn)
+            box = drawn->localSelectionBounds();
+        else
+            box = {line->start.position.x, line->start.position.y, 0, 0};
+    } else if (preview()) {
+        box = *preview();
+    }
+    return numberOf(field, position(transformOrigin(), box), box);
+}
+
+bool DocumentSession::refuse(std::string reason) {
+    status = std::move(reason);
+    notify();
+    return false;
+}
+
+// Moves the selection as one step that can be repeated.
+bool DocumentSession::commitMove(Point offset, std::string actionName) {
+    DrawingObjects edited = objects();
+    for (std::size_t i = 0; i < edited.size(); ++i)
+        if (selectedIDs().contains(edited[i].id)) edited.edit(i) = moved(objects()[i], offset);
+    return commitEdit(std::move(edited), selectedIDs(), std::move(actionName),
+                      {.repeatOperation = Translation{offset}});
+}
+
+bool DocumentSession::setGeometry(GeometryField field, double value) {
+    cancelGesture();
+    const bool isSize = field == GeometryField::width || field == GeometryField::height;
+    if (pointEditing()) return false;
+    if (isSize)
+        if (const auto reason = concentricGeometryUnavailableReason()) return refuse(*reason);
+    if (!isWithinLimit(value) || !selectionBounds()) return false;
+    if (field == GeometryField::z) return setStackingPosition(value);
+    return isSize ? setSelectionSize(field, value) : setSelectionPosition(field, value);
+}
+
+bool DocumentSession::setSelectionPosition(GeometryField field, double value) {
+    double way = value - geometryValue(field).value_or(0);
+    const bool areWhole = std::ranges::all_of(objects(), [&](const auto& object) {
+        return !selectedIDs().contains(object.id) ||
+               (!object.frameBasis && object.transform.isIdentity() &&
+                object.localSelectionBounds() == object.geometry.bounds());
+    });
+    if (snapping().pixel && areWhole) way = std::round(way);
+    if (way == 0) return true;
+    return commitMove(field == GeometryField::x ? Point{way, 0} : Point{0, way},
+                      "Set " + std::string(rawValue(field)));
+}
+
+bool DocumentSession::setSelectionSize(GeometryField field, double value) {
+    const bool wholePixels = snapping().pixel, isLinked = !selectedLinkedObjectIDs().empty();
+    if (wholePixels) value = std::round(value);
+    if (value < 1 || selectedLine()) return false;
+
+    const auto object = selectedObject();
+    const bool inOwnFrame =
+        object && !(isLinked && !object->frameBasis && object->transform.isIdentity());
+    const Rect box = inOwnFrame ? object->localFrameBounds() : *selectionBounds();
+    Size size = box.size();
+    const bool isWidth = field == GeometryField::width;
+    double &edited = isWidth ? size.width : size.height,
+           &other = isWidth ? size.height : size.width;
+    if (aspectLocked()) {
+        const double following = other * value / edited;
+        other = std::max(1.0, wholePixels ? std::round(following) : following);
+    }
+    edited = value;
+    const Rect target = resized(transformOrigin(), box, size, inOwnFrame ? isLinked : wholePixels);
+    if (target == box) return true;
+
+    std::optional<DrawingObjects> result;
+    if (inOwnFrame) {
+        auto changed = object->settingSelectionBounds(wholePixels, target);
+        if (changed.isValid()) result = replacing(objects(), std::move(changed));
+    } else {
+        result = mapObjects(objects(), selectedIDs(), box, target, wholePixels);
+    }
+    if (!result) return refuse(resizeRejected);
+    return commitEdit(std::move(*result), selectedIDs(), "Set " + std::string(rawValue(field)),
+                      {.repeatOperation = Resize::between(box, target)});
+}
+
+// From 1 at the bottom of the layer.
+bool DocumentSession::setStackingPosition(double value) {
+    const auto object = selectedObject();
+    if (!object) return false;
+    std::vector<std::size_t> places;  // of the layer in the whole list
+    std::size_t from = 0;
+    for (std::size_t i = 0; i < objects().size(); ++i)
+        if (objects()[i].layerID == object->layerID) {
+            if (objects()[i].id == object->id) from = places.size();
+            places.push_back(i);
+        }
+    value = std::round(value);
+    if (value < 1 || value > static_cast<double>(places.size())) return false;
+
+    std::vector<std::size_t> order(objects().size());
+    for (std::size_t i = 0; i < order.size(); ++i) order[i] = i;
+    std::vector<std::size_t> layer = places;
+    const std::size_t moved = layer[from];
+    layer.erase(layer.begin() + from);
+    layer.insert(layer.begin() + static_cast<std::size_t>(value) - 1, moved);
+    for (std::size_t i = 0; i < places.size(); ++i) order[places[i]] = layer[i];
+    return commitEdit(objects().picking(order), selectedIDs(), "Reorder");
+}
+
+bool DocumentSession::setLineGeometry(LineField field, double value) {
+    cancelGesture();
+    if (!isWithinLimit(value)) return false;
+    const bool isThickness = field == LineField::thickness;
+    if (isThickness || snapping().pixel) value = std::round(value);
+    const auto object = selectedObject();
+    const auto* selected = object ? object->geometry.as<LineGeometry>() : nullptr;
+    if (!selected) {
+        if (!isThickness || value < 1) return false;
+        rememberLineThickness(value);
+        notify();
+        return true;
+    }
+    LineGeometry line = *selected;
+    if (isThickness) {
+        line.thickness = value;
+    } else {
+        // The fields show where the ends are on the artboard.
+        auto& end =
+            field == LineField::startX || field == LineField::startY ? line.start : line.end;
+        Point place = object->transform.applying(end.position);
+        (field == LineField::startX || field == LineField::endX ? place.x : place.y) = value;
+        end.position = object->transform.unapplying(place);
+    }
+    DrawingObject edited = *object;
+    edited.geometry = line;
+    if (!edited.geometry.isValid() ||
+        !commitEdit(replacing(objects(), std::move(edited)), selectedIDs(),
+                    "Set Line " + std::string(rawValue(field))))
+        return false;
+    if (isThickness) rememberLineThickness(value);
+    return true;
+}
+
+void DocumentSession::nudge(double dx, double dy) {
+    cancelGesture();
+    const Point step{std::round(dx), std::round(dy)};
+    if (!isWithinLimit(step) || step == Point{}) return;
+    if (pointEditing()) {
+        if (auto edited = movingSelectedVertices(objects(), pointEditing()->selectedVertexIDs,
+                                                 !snapping().pixel, step))
+            commitEdit(std::move(*edited), selectedIDs(), "Nudge Vertices");
+        return;
+    }
+    const auto x = geometryValue(GeometryField::x), y = geometryValue(GeometryField::y);
+    const bool areEditable = std::ranges::all_of(objects(), [&](const auto& object) {
+        return !selectedIDs().contains(object.id) || isEditable(object);
+    });
+    if (!x || !y || !areEditable) return;
+    Point way = step;
+    if (snapping().pixel)
+        way = {wholePixelTarget(*x, step.x) - *x, wholePixelTarget(*y, step.y) - *y};
+    commitMove(way, "Nudge");
+}
+
+}  // namespace zerafin

@@ -1,0 +1,228 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/session/TestSession.h"
+
+namespace zerafin::test {
+
+std::vector<WalkStep> placingSteps() {
+    return {
+        {"setGeometry",
+         [](auto& s, auto& r) {
+             s.setGeometry(static_cast<GeometryField>(pick(r, 5)), pick(r, 400) / 4.0);
+         }},
+        {"setLineGeometry",
+         [](auto& s, auto& r) {
+             s.setLineGeometry(static_cast<LineField>(pick(r, 5)), pick(r, 400) / 4.0);
+         }},
+        {"nudge", [](auto& s, auto& r) { s.nudge(pick(r, 21) - 10, pick(r, 5) - 2); }},
+        {"setRotation", [](auto& s, auto& r) { s.setRotation(pick(r, 48) * 15 - 360); }},
+        {"flipSelection",
+         [](auto& s, auto& r) { s.flipSelection(static_cast<ObjectFlipAxis>(pick(r, 2))); }},
+        {"resetBoundingBox", [](auto& s, auto&) { s.resetBoundingBox(); }},
+        {"repeatTransform", [](auto& s, auto& r) { s.repeatTransform(pick(r, 3), pick(r, 2)); }},
+        {"align",
+         [](auto& s, auto& r) {
+             s.align(static_cast<ArtworkAlignment>(pick(r, 6)),
+                     AlignmentTarget{pick(r, 2) ? AlignmentTarget::selection
+                                                : AlignmentTarget::artboard});
+         }},
+    };
+}
+
+namespace {
+
+struct Fields {
+    double x, y, width, height;
+    bool operator==(const Fields&) const = default;
+};
+
+Fields fieldsOf(const DocumentSession& session) {
+    const auto value = [&](GeometryField field) { return session.geometryValue(field).value(); };
+    return {value(GeometryField::x), value(GeometryField::y), value(GeometryField::width),
+            value(GeometryField::height)};
+}
+
+// Whatever is typed reads back, and the origin point stays while the size changes.
+TEST(GeometryFields, readBackWhatWasTyped) {
+    auto turned = rectangle(1, {10, 20, 100, 50});
+    turned.transform = ObjectTransform{}.rotated(30, {60, 45});
+    auto upright = turned;
+    upright.frameBasis = ObjectTransform::from(turned.transform.affine().inverted());
+    upright.frameBasis->tx = upright.frameBasis->ty = 0;
+    const struct {
+        const char* name;
+        std::vector<DrawingObject> objects;
+        double tolerance;
+    } cases[] = {
+        {"plain", {rectangle(1, {10, 20, 100, 50})}, 1e-9},
+        {"turned", {turned}, 1e-9},
+        {"turned, with an upright frame", {upright}, 1e-9},
+        // The box that is resized has whole edges, the one whose place is shown is exact.
+        {"several", {rectangle(1, {10, 20, 100, 50}), turned}, 0.1},
+    };
+    for (auto c : cases)
+        for (const auto origin :
+             {TransformOrigin::topLeft, TransformOrigin::center, TransformOrigin::bottomRight}) {
+            SCOPED_TRACE(std::string(c.name) + " " + std::string(rawValue(origin)));
+            if (c.objects.size() == 2) c.objects[1].id = id(2);
+            TestSession session(c.objects);
+            session.setPixelSnap(false);
+            session.transformOrigin = origin;
+            session.selectAll();
+            const Fields before = fieldsOf(session);
+            ASSERT_TRUE(session.setGeometry(GeometryField::width, 70));
+            const Fields after = fieldsOf(session);
+            EXPECT_NEAR(after.width, 70, 1e-9);
+            EXPECT_NEAR(after.height, before.height, 1e-9);
+            EXPECT_NEAR(after.x, before.x, c.tolerance);
+            EXPECT_NEAR(after.y, before.y, c.tolerance);
+            ASSERT_TRUE(session.setGeometry(GeometryField::x, -3.5));
+            EXPECT_NEAR(fieldsOf(session).x, -3.5, 1e-9);
+            session.undo();
+            session.undo();
+            EXPECT_EQ(fieldsOf(session), before);
+        }
+}
+
+TEST(GeometryFields, keepWholePixelsAndProportions) {
+    TestSession session({rectangle(1, {0, 0, 100, 30})});
+    session.select({id(1)});
+    EXPECT_FALSE(session.setGeometry(GeometryField::width, 0.4));
+    session.aspectLocked = true;
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 50.4));
+    EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 50, 15}));
+    EXPECT_TRUE(session.setGeometry(GeometryField::x, 0));  // as it is
+    EXPECT_EQ(session.undoManager().undoActionName(), "Set W");
+}
+
+TEST(GeometryFields, restackWithinALayer) {
+    TestSession session(
+        {rectangle(1, {0, 0, 9, 9}), rectangle(2, {0, 0, 9, 9}), rectangle(3, {0, 0, 9, 9})});
+    session.select({id(3)});
+    EXPECT_FALSE(session.setGeometry(GeometryField::z, 4));
+    ASSERT_TRUE(session.setGeometry(GeometryField::z, 1));
+    EXPECT_EQ(session.objects()[0].id, id(3));
+    EXPECT_EQ(session.geometryValue(GeometryField::z), 1);
+}
+
+TEST(GeometryFields, placeTheEndsOfALineWhereTheyAreSeen) {
+    auto moved = object(1, line({0, 0}, {10, 0}, 2));
+    moved.transform.tx = 0.5;
+    TestSession session({moved});
+    session.select({id(1)});
+    ASSERT_TRUE(session.setLineGeometry(LineField::endX, 20));
+    session.setTool(EditorTool::selection);
+    EXPECT_EQ(session.lineHandles()[1].position, (Point{20, 0}));
+}
+
+TEST(Nudge, landsOnWholePixels) {
+    const struct {
+        double x;
+        Point step;
+        double result;
+    } cases[] = {{10.3, {1, 0}, 11}, {10.3, {-1, 0}, 10},
+                 {10.3, {0, 1}, 10}, {10.999999999999, {1, 0}, 12},
+                 {10, {0.5, 0}, 11}, {10, {0.4, 0}, 10}};
+    for (const auto& c : cases) {
+        auto shape = rectangle(1, {0, 0, 10, 10});
+        shape.transform.tx = c.x;
+        TestSession session({shape});
+        session.select({id(1)});
+        session.nudge(c.step.x, c.step.y);
+        EXPECT_NEAR(*session.geometryValue(GeometryField::x), c.result, 1e-9);
+    }
+}
+
+TEST(Rotation, takesTheShortWayToAnAngle) {
+    const struct {
+        double from, to, turn;
+    } cases[] = {{30, 45, 15}, {170, -170, 20}, {10, 190, 180}};
+    for (const auto& c : cases) {
+        auto shape = rectangle(1, {0, 0, 40, 20});
+        shape.transform = ObjectTransform{}.rotated(c.from, {20, 10});
+        TestSession session({shape});
+        session.select({id(1)});
+        ASSERT_TRUE(session.setRotation(c.to));
+        ASSERT_TRUE(session.repeatLastTransform());
+        EXPECT_NEAR(std::remainder(*session.selectionRotation() - c.to - c.turn, 360), 0, 1e-9);
+    }
+}
+
+TEST(Rotation, isNotForReferenceOrLinkedArtwork) {
+    TestSession session({rectangle(1, {0, 0, 40, 20})});
+    EXPECT_FALSE(session.setRotation(20));
+    EXPECT_EQ(session.status(), "Select visible, unlocked artwork on the active artboard.");
+}
+
+TEST(BoundingBox, canBecomeUprightWithoutMovingAnything) {
+    auto shape = rectangle(1, {0, 0, 40, 20});
+    shape.transform = ObjectTransform{}.rotated(90, {0, 0});
+    TestSession session({shape});
+    session.select({id(1)});
+    const Rect seen = session.objects()[0].path().boundingBox();
+    ASSERT_TRUE(session.resetBoundingBox());
+    EXPECT_EQ(session.objects()[0].path().boundingBox(), seen);
+    EXPECT_EQ(session.geometryValue(GeometryField::width), 20);
+    EXPECT_FALSE(session.resetBoundingBox());
+    EXPECT_FALSE(session.canRepeatTransform());
+}
+
+TEST(Repeat, buildsAFanOfCopies) {
+    TestSession session({rectangle(1, {0, 0, 40, 20})});
+    session.select({id(1)});
+    ASSERT_TRUE(session.setRotation(30));
+    ASSERT_TRUE(session.repeatTransform(5, true));
+    ASSERT_EQ(session.objects().size(), 6u);
+    for (int i = 0; i < 6; ++i) {
+        const auto& copy = session.objects()[i];
+        EXPECT_NEAR(std::remainder(copy.transform.angle() - 30 * (i + 1), 360), 0, 1e-9);
+        const Point middle = copy.transform.applying({20, 10});
+        EXPECT_NEAR(length(middle - Point{20, 10}), 0, 1e-9);
+    }
+    EXPECT_FALSE(session.repeatTransform(0, false));
+    EXPECT_FALSE(session.repeatTransform(1001, false));
+}
+
+TEST(Alignment, movesOnWholePixels) {
+    auto second = rectangle(2, {0, 20, 10, 10});
+    second.transform.tx = 5.7;
+    const struct {
+        AlignmentTarget::Kind target;
+        double x;
+        const char* message;
+    } cases[] = {
+        {AlignmentTarget::selection, 0.7,
+         "Aligned 1 object. Whole-pixel moves; visual offset up to 0.7 px."},
+        {AlignmentTarget::artboard, -0.3,
+         "Aligned 1 object. Whole-pixel moves; visual offset up to 0.3 px."},
+    };
+    for (const auto& c : cases) {
+        TestSession session({rectangle(1, {0, 0, 10, 10}), second});
+        EXPECT_EQ(session.alignmentMessage(), "Select artwork to align.");
+        session.selectAll();
+        session.setAlignmentTarget({c.target});
+        ASSERT_TRUE(session.align(ArtworkAlignment::left));
+        EXPECT_NEAR(session.objects()[1].path().boundingBox().x, c.x, 1e-9);
+        EXPECT_EQ(session.alignmentMessage(), c.message);
+        session.select({id(1)});
+        EXPECT_FALSE(session.alignmentReport());
+    }
+}
+
+TEST(Alignment, takesAFixedObjectFromAnotherArtboard) {
+    TestSession session({rectangle(1, {0, 0, 10, 10})});
+    const UUID board = session.addArtboard(Point{2000, 0}).value();
+    session.activateArtboard(session.artboards()[0].id);
+    session.select({id(1)});
+    session.setTool(EditorTool::selection);
+    ASSERT_TRUE(session.pickAlignmentTarget({2500, 10}));
+    EXPECT_EQ(session.alignmentTarget(),
+              (AlignmentTarget{AlignmentTarget::artboardReference, board}));
+    ASSERT_TRUE(session.align(ArtworkAlignment::left));
+    EXPECT_EQ(session.objects()[0].bounds().x, 2000);
+}
+
+}  // namespace
+}  // namespace zerafin::test

@@ -1,0 +1,102 @@
+#include "core/session/placing/ResizeBox.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zerafin {
+
+namespace {
+
+// A box that grows about its middle keeps whole edges when its size stays even or odd.
+double parityOf(double extent) {
+    return std::fmod(std::round(extent), 2);
+}
+
+double wholeExtent(double wanted, double start, double anchor) {
+    if (anchor != 0.5) return std::max(std::round(wanted), 1.0);
+    const double parity = parityOf(start);
+    return std::max(2 * std::round((wanted - parity) / 2) + parity, parity == 0 ? 2.0 : 1.0);
+}
+
+// The side that follows another one, which has gone to a level.
+double followingExtent(double wanted, double start, double anchor) {
+    if (anchor != 0.5) return std::max(std::round(wanted), 1.0);
+    const double parity = parityOf(start);
+    return std::max(2 * std::ceil((wanted - parity) / 2 - 0.5) + parity, parity == 0 ? 2.0 : 1.0);
+}
+
+std::optional<double> keptParity(double start, double anchor) {
+    return anchor == 0.5 ? std::optional(parityOf(start)) : std::nullopt;
+}
+
+// Whether the width says how high a box with fixed proportions becomes.
+bool widthLeads(ResizeHandle handle, Size wanted, Size start) {
+    const Point direction = fraction(handle);
+    if (direction.x == 0 || direction.y == 0) return direction.x != 0;
+    return std::abs(wanted.width / start.width - 1) >= std::abs(wanted.height / start.height - 1);
+}
+
+}  // namespace
+
+bool BoxResize::isCorner() const {
+    const Point direction = fraction(handle);
+    return direction.x != 0 && direction.y != 0;
+}
+
+Rect BoxResize::placed(double width, double height) const {
+    const Point fixed = anchor().anchor;
+    return {start.minX() + fixed.x * (start.extentX() - width),
+            start.minY() + fixed.y * (start.extentY() - height), width, height};
+}
+
+Rect BoxResize::resized(Point offset) const {
+    const auto [fixed, span] = anchor();
+    const double oldWidth = start.extentX(), oldHeight = start.extentY();
+    double width = std::max(oldWidth + (span.x == 0 ? 0 : offset.x / span.x), 1.0);
+    double height = std::max(oldHeight + (span.y == 0 ? 0 : offset.y / span.y), 1.0);
+    if (keepsAspect) {
+        if (widthLeads(handle, {width, height}, start.size()))
+            height = oldHeight * width / oldWidth;
+        else
+            width = oldWidth * height / oldHeight;
+    }
+    if (wholePixels) {
+        width = wholeExtent(width, oldWidth, fixed.x);
+        height = wholeExtent(height, oldHeight, fixed.y);
+    }
+    return placed(std::max(width, 1.0), std::max(height, 1.0));
+}
+
+Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) const {
+    const Point fixed = anchor().anchor, direction = fraction(handle);
+    const double oldWidth = start.extentX(), oldHeight = start.extentY();
+    const auto nearestWidth = [&] {
+        return scale.nearest(proposed.extentX(), keptParity(oldWidth, fixed.x));
+    };
+    const auto nearestHeight = [&] {
+        return scale.nearest(proposed.extentY(), keptParity(oldHeight, fixed.y));
+    };
+    if (!keepsAspect)
+        return placed(direction.x == 0 ? proposed.extentX() : nearestWidth(),
+                      direction.y == 0 ? proposed.extentY() : nearestHeight());
+    if (widthLeads(handle, proposed.size(), start.size())) {
+        const double width = nearestWidth();
+        return placed(width, followingExtent(oldHeight * width / oldWidth, oldHeight, fixed.y));
+    }
+    const double height = nearestHeight();
+    return placed(followingExtent(oldWidth * height / oldHeight, oldWidth, fixed.x), height);
+}
+
+Point BoxResize::followingAspect(Point offset, Point change) const {
+    if (!keepsAspect || !isCorner() || change == Point{}) return offset;
+    const Point span = anchor().span;
+    const double width = start.extentX(), height = start.extentY();
+    if (change.x != 0) {
+        const double newWidth = std::max(width + offset.x / span.x, 1.0);
+        return {offset.x, span.y * (newWidth * height / width - height)};
+    }
+    const double newHeight = std::max(height + offset.y / span.y, 1.0);
+    return {span.x * (newHeight * width / height - width), offset.y};
+}
+
+}  // namespace zerafin

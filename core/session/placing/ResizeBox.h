@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/model/ResizeHandle.h"
+#include "core/snapping/SnapSettings.h"
+#include "platform/base/Geometry.h"
+
+namespace zerafin {
+
+// How a box follows one of its handles. All boxes are in the space that the resize happens in.
+struct BoxResize {
+    ResizeHandle handle;
+    TransformOrigin origin = TransformOrigin::topLeft;
+    bool fromCenter = false;
+    bool keepsAspect = false;
+    bool wholePixels = false;
+    Rect start;
+
+    ResizeAnchor anchor() const { return resizeAnchorFraction(handle, origin, fromCenter); }
+
+    // The box when the handle has been dragged so far. At least 1 × 1.
+    Rect resized(Point offset) const;
+    // The same with the size at the nearest levels of a scale.
+    Rect snapped(const Rect& proposed, const ScaleSnapSettings&) const;
+
+    // With kept proportions, an offset whose one coordinate has changed takes the other along.
+    Point followingAspect(Point offset, Point change) const;
+
+  private:
+    bool isCorner() const;
+    Rect placed(double width, double height) const;
+};
+
+}  // namespace zerafin

@@ -1,0 +1,235 @@
+// Rotation, reflection, and doing the last transform again.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/Coordinates.h"
+#include "core/model/ConcentricCorners.h"
+#include "core/model/ObjectGroups.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
+
+namespace zerafin {
+
+namespace {
+
+// A selection box that is neither upright nor mirrored needs no reset.
+bool isTilted(const ObjectTransform& frame) {
+    return std::abs(frame.b) > 1e-10 || std::abs(frame.c) > 1e-10 || frame.a < 0 || frame.d < 0;
+}
+
+ObjectTransform mirrored(ObjectTransform t, ObjectFlipAxis axis, Point center) {
+    if (axis == ObjectFlipAxis::horizontal)
+        return {-t.a, t.b, -t.c, t.d, 2 * center.x - t.tx, t.ty};
+    return {t.a, -t.b, t.c, -t.d, t.tx, 2 * center.y - t.ty};
+}
+
+// The list with the selected objects changed; nothing when one of them would become invalid.
+template <class Change>
+std::optional<DrawingObjects> changing(const DrawingObjects& objects, const IDSet& selected,
+                                       Change change) {
+    DrawingObjects result = objects;
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        if (selected.contains(objects[i].id)) {
+            auto& object = result.edit(i);
+            change(object);
+            if (!object.isValid()) return std::nullopt;
+        }
+    return result;
+}
+
+}  // namespace
+
+DocumentSession::Resize DocumentSession::Resize::between(const Rect& from, const Rect& to) {
+    // The point that stays, as a fraction of the box.
+    const auto fixed = [](double before, double after, double way) {
+        return before == after ? 0 : way / (before - after);
+    };
+    return {{to.extentX() / from.extentX(), to.extentY() / from.extentY()},
+            {fixed(from.extentX(), to.extentX(), to.minX() - from.minX()),
+             fixed(from.extentY(), to.extentY(), to.minY() - from.minY())}};
+}
+
+// Why no transform of the whole selection is possible. `needs` are the sentences of the command.
+std::optional<std::string> DocumentSession::transformUnavailableReason(
+    const TransformNeeds& needs) const {
+    if (isInteracting() || pointEditing()) return "Finish the current edit first.";
+    const auto selected =
+        objects().filtered([&](const auto& o) { return selectedIDs().contains(o.id); });
+    if (selected.empty() || selected.size() != selectedIDs().size() ||
+        !std::ranges::all_of(selected, [&](const auto& object) {
+            return object.artboardID == activeArtboardID() && isVisible(object) &&
+                   isEditable(object);
+        }))
+        return "Select visible, unlocked artwork on the active artboard.";
+    if (std::ranges::any_of(selected, [&](const auto& object) {
+            return object.geometry.template is<ReferenceImage>() &&
+                   !(needs.allowsGroupedImages && !object.groupPath.empty());
+        }))
+        return needs.noImages;
+    if (!selectedLinkedObjectIDs().empty()) return needs.noLinks;
+    return std::nullopt;
+}
+
+std::optional<std::string> DocumentSession::rotationUnavailableReason() const {
+    return transformUnavailableReason(
+        {"Reference images cannot be rotated.", "Unlink objects before rotating."});
+}
+
+std::optional<std::string> DocumentSession::flipUnavailableReason() const {
+    return transformUnavailableReason({"Group the reference image with artwork to flip it.",
+                                       "Unlink objects before flipping.", true});
+}
+
+std::optional<std::string> DocumentSession::resetBoundingBoxUnavailableReason() const {
+    if (const auto reason =
+            transformUnavailableReason({"Reference images already use axis-aligned bounding boxes.",
+                                        "Unlink objects before resetting their bounding boxes."}))
+        return reason;
+    if (std::ranges::none_of(objects(), [&](const auto& object) {
+            return selectedIDs().contains(object.id) && isTilted(object.selectionFrameTransform());
+        }))
+        return "The selected bounding boxes already follow the document axes.";
+    return std::nullopt;
+}
+
+bool DocumentSession::setRotation(double degrees) {
+    cancelGesture();
+    if (!isWithinLimit(degrees)) return false;
+    if (const auto reason = rotationUnavailableReason()) return refuse(*reason);
+    const auto current = selectionRotation();
+    const auto pivot = selectionPivot();
+    if (!current || !pivot) return false;
+    const double turn = std::remainder(std::fmod(degrees, 360) - *current, 360);
+    if (std::abs(turn) <= 1e-10) return true;
+    return commitTransform(Rotation{turn, *pivot, selectedIDs()}, "Set Rotation");
+}
+
+bool DocumentSession::flipSelection(ObjectFlipAxis axis) {
+    cancelGesture();
+    if (const auto reason = flipUnavailableReason()) return refuse(*reason);
+    return commitTransform(
+        axis, axis == ObjectFlipAxis::horizontal ? "Flip Horizontally" : "Flip Vertically");
+}
+
+bool DocumentSession::commitTransform(const RepeatOperation& operation, std::string actionName) {
+    auto edited = applied(operation, objects(), selectedIDs());
+    return edited && commitEdit(std::move(*edited), selectedIDs(), std::move(actionName),
+                                {.repeatOperation = operation});
+}
+
+bool DocumentSession::resetBoundingBox() {
+    if (resetBoundingBoxUnavailableReason()) return false;
+    auto edited = changing(objects(), selectedIDs(), [](DrawingObject& object) {
+        auto basis = object.transform.affine().inverted();
+        basis.tx = basis.ty = 0;
+        object.frameBasis = ObjectTransform::from(basis);
+    });
+    return edited && commitEdit(std::move(*edited), selectedIDs(), "Reset Bounding Box");
+}
+
+std::optional<DrawingObjects> DocumentSession::applied(const RepeatOperation& operation,
+                                                       const DrawingObjects& list,
+                                                       const IDSet& selected) const {
+    const auto bounds = unionBounds(selected, list);
+    if (!bounds) return std::nullopt;
+    if (const auto* translation = std::get_if<Translation>(&operation))
+        return changing(list, selected,
+                        [&](auto& object) { object = moved(object, translation->offset); });
+    if (const auto* rotation = std::get_if<Rotation>(&operation))
+        return changing(list, selected, [&](auto& object) {
+            object.transform = object.transform.rotated(rotation->degrees, rotation->center);
+        });
+    if (const auto* axis = std::get_if<ObjectFlipAxis>(&operation))
+        return changing(list, selected, [&](auto& object) {
+            object.transform = mirrored(object.transform, *axis, {bounds->midX(), bounds->midY()});
+        });
+    return resizedAgain(std::get<Resize>(operation), list, selected, *bounds);
+}
+
+std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize,
+                                                            const DrawingObjects& list,
+                                                            const IDSet& selected,
+                                                            const Rect& bounds) const {
+    const bool wholePixels = snapping().pixel;
+    const auto single = selected.size() == 1
+                            ? std::ranges::find(list, selected.front(), &DrawingObject::id)
+                            : list.end();
+    const bool inOwnFrame = single != list.end() && !single->concentricOuterID &&
+                            std::ranges::none_of(list, [&](const auto& object) {
+                                return object.concentricOuterID == single->id;
+                            });
+    const Rect box = inOwnFrame ? single->localFrameBounds() : bounds;
+    const auto extent = [&](double old, double scale) {
+        return std::max(1.0, wholePixels ? std::round(old * scale) : old * scale);
+    };
+    const double width = extent(box.extentX(), resize.scale.width),
+                 height = extent(box.extentY(), resize.scale.height);
+    Point origin{box.minX() + (box.extentX() - width) * resize.anchor.x,
+                 box.minY() + (box.extentY() - height) * resize.anchor.y};
+    if (wholePixels && !inOwnFrame) origin = rounded(origin);
+    const Rect target{origin.x, origin.y, width, height};
+    if (!inOwnFrame) return mapObjects(list, selected, box, target, wholePixels);
+    return changing(list, selected, [&](auto& object) {
+        object = object.settingSelectionBounds(wholePixels, target);
+    });
+}
+
+bool DocumentSession::canRepeatTransform() const {
+    if (!repeatOperation || isInteracting() || pointEditing() || colorPickerDraft() ||
+        selectedIDs().empty())
+        return false;
+    std::size_t usable = 0;
+    for (const auto& object : objects())
+        usable += selectedIDs().contains(object.id) && object.artboardID == activeArtboardID() &&
+                  isEditable(object);
+    if (usable != selectedIDs().size()) return false;
+    if (std::holds_alternative<Rotation>(*repeatOperation)) return !rotationUnavailableReason();
+    if (std::holds_alternative<ObjectFlipAxis>(*repeatOperation)) return canFlipSelection();
+    return true;
+}
+
+bool DocumentSession::repeatLastTransform() {
+    return repeatTransform(1, repeatCreatesCopies);
+}
+
+bool DocumentSession::repeatTransform(int count, bool copy) {
+    if (!canRepeatTransform() || count < 1 || count > maximumRepeatCount) return false;
+    if (copy &&
+        (NativeDocumentContent::maximumObjects - objects().size()) / count < selectedIDs().size())
+        return false;
+
+    RepeatOperation operation = *repeatOperation;
+    auto* rotation = std::get_if<Rotation>(&operation);
+    if (rotation && rotation->selection != selectedIDs()) {
+        const auto pivot = selectionPivot();
+        if (!pivot) return false;
+        rotation->center = *pivot;
+    }
+    DrawingObjects edited = objects();
+    IDSet selected = selectedIDs();
+    Snapshot round = captureSnapshot();
+    for (int i = 0; i < count; ++i) {
+        if (copy) {
+            const auto copies = remapConcentricLinks(
+                edited.filtered([&](const auto& o) { return selected.contains(o.id); }), {});
+            edited.append(copies);
+            selected = IDSet::of(copies);
+        }
+        auto next = applied(operation, edited, selected);
+        if (!next) return false;
+        try {
+            edited = followingLinks(round, *next);
+        } catch (const ConcentricFailure&) {
+            return false;
+        }
+        round.objects = edited;
+    }
+    if (rotation) rotation->selection = selected;
+    return commitEdit(std::move(edited), selected, "Repeat",
+                      {.validatesLinkedGroups = false,
+                       .repeatOperation = std::move(operation),
+                       .repeatCreatesCopies = copy});
+}
+
+}  // namespace zerafin
