@@ -124,14 +124,16 @@ class Bitmap final : public BitmapContext {
     struct Layer {
         std::unique_ptr<PixelSheet> below;
         ColorSpace spaceBelow;
-        bool holdsBackdrop;
-        State state;  // from before the layer
+        bool mixesWithBelow;
+        bool holdsBackdrop;  // from the first thing on that isn't simply put over others
+        State state;         // from before the layer
         std::size_t savedStates;
     };
 
     // The rectangle in pixels when it still is one there.
     std::optional<Rect> pixelRectangle(const Rect&) const;
     PixelSheet& sheetFor(const PixelBox&);
+    void takeBackdrop(std::size_t layer);
     std::array<float, 5> pixel(const Color&) const;
     void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr, bool isClipped = false);
     // The coverage of a clip and the soft mask together; `product` keeps it when there are both.

@@ -118,6 +118,7 @@ Rect Bitmap::clipBoundingBox() const {
 }
 
 PixelSheet& Bitmap::sheetFor(const PixelBox& box) {
+    if (state.mode != BlendMode::normal && !layers.empty()) takeBackdrop(layers.size() - 1);
     const PixelBox now = sheet->box();
     if (now.contains(box)) return *sheet;
     PixelBox wanted = now.united(box);
@@ -238,7 +239,8 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
 
 void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
-    layers.push_back({std::exchange(sheet, std::move(fresh)), space, false, state, saved.size()});
+    layers.push_back(
+        {std::exchange(sheet, std::move(fresh)), space, false, false, state, saved.size()});
     space = wanted.value_or(space);
     // The clip limits the layer as a whole.
     state.clip = {state.clip.box, nullptr, state.clip.box, state.clip.rectangle};
@@ -248,11 +250,24 @@ void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
 }
 
 void Bitmap::beginGroupOnBackdrop() {
-    const PixelSheet& below = *sheet;
     beginGroup();
-    layers.back().holdsBackdrop = true;
-    const PixelBox box = below.box().intersected(state.clip.box);
-    if (!box.isEmpty()) sheetFor(box).paint(box, {}, below, 1, BlendMode::normal);
+    layers.back().mixesWithBelow = true;
+}
+
+// Puts what the layer has gathered onto a copy of what lies below.
+void Bitmap::takeBackdrop(std::size_t index) {
+    Layer& layer = layers[index];
+    if (!layer.mixesWithBelow || layer.holdsBackdrop) return;
+    if (index > 0) takeBackdrop(index - 1);
+    layer.holdsBackdrop = true;
+    auto& gathered = index + 1 < layers.size() ? layers[index + 1].below : sheet;
+    auto whole = PixelSheet::create(space.model(), depth);
+    const PixelBox backdrop = layer.below->box().intersected(layer.state.clip.box);
+    whole->grow(backdrop.united(gathered->box()));
+    for (const auto& [part, box] :
+         {std::pair(layer.below.get(), backdrop), std::pair(gathered.get(), gathered->box())})
+        if (!box.isEmpty()) whole->paint(box, {}, *part, 1, BlendMode::normal);
+    gathered = std::move(whole);
 }
 
 Bitmap::Group Bitmap::endGroup() {
@@ -280,8 +295,7 @@ void Bitmap::paint(const Group& group) {
     if (box.isEmpty()) return;
     Mask both;
     const Coverage covered = coverage(group.clip, both);
-    if (group.holdsBackdrop)
-        return sheetFor(box).fadeInto(*group.sheet, box, covered, state.alpha);
+    if (group.holdsBackdrop) return sheetFor(box).fadeInto(*group.sheet, box, covered, state.alpha);
     if (group.space == space)
         return sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
     const SheetSource converted(*group.sheet, group.space, space);
