@@ -12,6 +12,7 @@
 #include "inspection/InspectionLimits.h"
 #include "platform/files/Process.h"
 #include "platform/files/TestFolder.h"
+#include "platform/pdf/TestPDF.h"
 
 namespace zerafin {
 
@@ -191,6 +192,20 @@ TEST(InspectCommand, assessesEachContentOnceAndNoneThatChangesMeanwhile) {
     EXPECT_THAT(report.warnings,
                 testing::ElementsAre("Duplicate content omitted after assessment (F002); hashes "
                                      "count unique files only."));
+}
+
+// An ordinary drawing, of which there is much to tell.
+TEST(InspectCommand, assessesPagesFullOfShapes) {
+    const TestFolder folder;
+    std::string shapes;
+    for (int i = 0; i < 1500; i++) shapes += std::to_string(i % 190) + " 9 9 9 re f ";
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 6 0 R>>";
+    folder.write("a.pdf", pdfFile({"<</Type/Catalog/Pages 2 0 R>>",
+                                   "<</Type/Pages/MediaBox[0 0 200 100]/Kids[3 0 R 4 0 R 5 0 R]"
+                                   "/Count 3>>",
+                                   page, page, page, pdfStream(shapes)}));
+    EXPECT_EQ(run(folder, "inspect --assess-imports --output out a.pdf").status, 0);
+    EXPECT_EQ(corpusReport(folder).files.at(0).failure, std::nullopt);
 }
 
 // One worker crashes, the next one hangs until the user gives up.
