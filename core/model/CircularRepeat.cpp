@@ -43,11 +43,24 @@ ObjectTransform followedBy(const ObjectTransform& transform, const AffineTransfo
     return ObjectTransform::from(transform.affine().concatenating(next));
 }
 
+// What an object is scaled by: the box of its vertices when it has some, whatever they are joined
+// by.
+Rect frame(const DrawingGeometry& geometry) {
+    Rect box = Rect::null();
+    geometry.visitVertices([&](const PathVertex& vertex) { box = box.united(vertex.position); });
+    return box.isNull() ? geometry.bounds() : box;
+}
+
 // Where a point goes that sticks to an object.
 Point movedAlong(Point point, const DrawingObject& before, const DrawingObject& after) {
+    if (before.transform == after.transform && before.geometry == after.geometry) return point;
     const Point local = before.transform.unapplying(point);
     return after.transform.applying(
-        remapPoint(local, before.geometry.bounds(), after.geometry.bounds()));
+        remapPoint(local, frame(before.geometry), frame(after.geometry)));
+}
+
+bool haveSameDirections(const ObjectTransform& a, const ObjectTransform& b) {
+    return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d;
 }
 
 // A list of objects before or after an edit.
@@ -86,20 +99,24 @@ class RepeatUpdate {
         return then != now && (!then || *then != *now);
     }
 
-    // The centre goes along when the whole repeat is placed anew, and only then: not when one
-    // member gets another shape or text, nor when the edit itself set the centre.
+    // The centre goes along when the edit carries all members as one. Another shape, size or text
+    // of each member would carry it to many places.
     void moveCenter() {
-        const UUID ownerID = repeat.sources.front();
-        const auto *then = before.find(ownerID), *now = after.find(ownerID);
-        if (!then || !then->circularRepeat || then->circularRepeat->center != repeat.center ||
-            repeat.anyMember([&](const UUID& id) { return !isChanged(id); }))
-            return;
-        const auto *oldText = then->geometry.as<NativeText>(),
-                   *text = now->geometry.as<NativeText>();
-        if (oldText && text && oldText->runs != text->runs) return;
-
-        repeat.center = movedAlong(repeat.center, *then, *now);
-        if (repeat != *now->circularRepeat) edit(ownerID).circularRepeat = repeat;
+        const auto& owner = *after.find(repeat.sources.front());
+        const auto* oldOwner = before.find(owner.id);
+        if (!oldOwner || !oldOwner->circularRepeat ||
+            oldOwner->circularRepeat->center != repeat.center)
+            return;  // the edit itself set the centre
+        const Point center = movedAlong(repeat.center, *oldOwner, owner);
+        const auto carriesElsewhere = [&](const UUID& id) {
+            const auto* then = before.find(id);
+            const double tolerance = 1e-9 * std::max(1.0, length(center));
+            return !then ||
+                   length(movedAlong(repeat.center, *then, *after.find(id)) - center) > tolerance;
+        };
+        if (center == repeat.center || repeat.anyMember(carriesElsewhere)) return;
+        repeat.center = {withoutNoise(center.x, 1e-9), withoutNoise(center.y, 1e-9)};
+        edit(owner.id).circularRepeat = repeat;
     }
 
     // A selected copy that was edited while its source was not hands the edit to the source.
@@ -110,11 +127,34 @@ class RepeatUpdate {
             if (!selection.contains(copyID) || !before.find(copyID) || !isChanged(copyID) ||
                 isChanged(sourceID))
                 continue;
-            DrawingObject source = madeLike(*after.find(copyID), *after.find(sourceID));
-            source.transform =
-                followedBy(source.transform, placementOfCopies(i / sourceCount + 1).inverted());
-            edit(sourceID) = std::move(source);
+            edit(sourceID) = withEdit(*after.find(sourceID), *before.find(copyID),
+                                      *after.find(copyID), i / sourceCount + 1);
         }
+    }
+
+    // The source with all that changed of its copy at a position, and nothing else.
+    DrawingObject withEdit(DrawingObject source, const DrawingObject& then,
+                           const DrawingObject& now, std::size_t position) const {
+        const auto takeOver = [&](auto DrawingObject::*field) {
+            if (now.*field != then.*field) source.*field = now.*field;
+        };
+        takeOver(&DrawingObject::frameBasis);
+        takeOver(&DrawingObject::appearance);
+        takeOver(&DrawingObject::padding);
+        takeOver(&DrawingObject::isLocked);
+        takeOver(&DrawingObject::artboardID);
+        takeOver(&DrawingObject::layerID);
+        if (now.geometry == then.geometry && now.transform == then.transform) return source;
+
+        if (now.geometry != then.geometry)
+            source.geometry = withVertexIDs(now.geometry, source.geometry);
+        // What turning back and forth makes of the same numbers is noise.
+        const auto placed = followedBy(now.transform, placementOfCopies(position).inverted());
+        const ObjectTransform old = source.transform;
+        if (!haveSameDirections(now.transform, then.transform)) source.transform = placed;
+        source.transform.tx = old.tx + withoutNoise(placed.tx - old.tx, 1e-9);
+        source.transform.ty = old.ty + withoutNoise(placed.ty - old.ty, 1e-9);
+        return source;
     }
 
     void makeCopies() {

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "core/base/NativeDocumentError.h"
 #include "core/model/TestObjects.h"
 
@@ -104,6 +106,69 @@ TEST(CircularRepeat, followsEdits) {
             generate(before.filtered([](const auto& object) { return object.id != id(4); }), {});
         EXPECT_FALSE(after[0].circularRepeat);
         EXPECT_EQ(after[2], before[2]);
+    }
+}
+
+// A thin line on the ring, whose 7 places aren't at whole angles.
+TEST(CircularRepeat, takesOverWhatChangedAndNothingElse) {
+    DrawingObjects objects;
+    for (int i = 1; i <= 7; ++i)
+        objects.push_back(
+            object(i, LineGeometry{vertex(10 * i, {100, 0}), vertex(10 * i + 1, {100, 60})}));
+    objects.edit(0).circularRepeat =
+        CircularRepeat{.center = {100, 100},
+                       .count = 7,
+                       .sources = {id(1)},
+                       .copies = {id(2), id(3), id(4), id(5), id(6), id(7)}};
+    const auto before = CircularRepeat::generateCopies(objects, {}, {});
+    const auto lineOf = [](DrawingObject& object) { return object.geometry.as<LineGeometry>(); };
+    const IDSet all = IDSet::of(before);
+
+    const struct {
+        const char* name;
+        IDSet selection;
+        std::function<void(DrawingObject&)> edit;
+        std::function<void(DrawingObject&)> expected;  // of the source
+    } cases[] = {
+        {"recoloured copy",
+         {id(3)},
+         [](auto& o) { o.appearance.opacity = 0.5; },
+         [](auto& o) { o.appearance.opacity = 0.5; }},
+        {"thicker copy",
+         {id(3)},
+         [&](auto& o) { lineOf(o)->thickness = 9; },
+         [&](auto& o) { lineOf(o)->thickness = 9; }},
+        {"thicker lines", all, [&](auto& o) { lineOf(o)->thickness = 9; },
+         [&](auto& o) { lineOf(o)->thickness = 9; }},
+        {"longer lines", all, [&](auto& o) { lineOf(o)->end.position.y = 80; },
+         [&](auto& o) { lineOf(o)->end.position.y = 80; }},
+        {"copy moved",
+         {id(3)},
+         [](auto& o) {
+             o.transform = o.transform.rotated(-720. / 7, {100, 100});
+             o.transform.ty -= 3;
+             o.transform = o.transform.rotated(720. / 7, {100, 100});
+         },
+         [](auto& o) { o.transform.ty = -3; }},
+        {"ring doubled", all,
+         [](auto& o) {
+             o.transform =
+                 ObjectTransform::from(o.transform.affine().concatenating({2, 0, 0, 2, 0, 0}));
+         },
+         [](auto& o) {
+             o.transform = {2, 0, 0, 2, 0, 0};
+             o.circularRepeat->center = {200, 200};
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto edited = before, expected = before;
+        for (std::size_t i = 0; i < edited.size(); ++i)
+            if (c.selection.contains(edited[i].id)) c.edit(edited.edit(i));
+        c.expected(expected.edit(0));
+        const auto after = CircularRepeat::generateCopies(edited, before, c.selection);
+        EXPECT_EQ(after[0], expected[0]);
+        EXPECT_EQ(boxes(after), boxes(CircularRepeat::generateCopies(expected, before, {})));
     }
 }
 
