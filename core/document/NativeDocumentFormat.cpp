@@ -171,10 +171,12 @@ NativeDocumentContent decode(std::span<const std::uint8_t> text) {
     return decodeFile(text).content;
 }
 
-Data encode(const NativeDocumentContent& content,
-            const std::optional<NativeDocumentWindowState>& window,
-            const ArtboardPreviews& previews,
-            const std::optional<DrawingToolSettings>& toolSettings) {
+Data encode(const NativeDocumentContent& content) {
+    return encode(NativeDocumentFile{.content = content});
+}
+
+Data encode(const NativeDocumentFile& file) {
+    const auto& [content, window, previews, toolSettings] = file;
     content.validate();
     require(!toolSettings ||
             (toolSettings->isValid() && toolSettings->hasValidSwatchLinks(content.palette)));

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <filesystem>
-#include <optional>
 #include <span>
 #include <string_view>
 
@@ -26,8 +25,8 @@ Data read(const std::filesystem::path&);
 NativeDocumentFile decodeFile(std::span<const std::uint8_t>);
 NativeDocumentContent decode(std::span<const std::uint8_t>);
 
-// Whatever is accepted here comes back equal from decodeFile. Throws NativeDocumentError.
-Data encode(const NativeDocumentContent&, const std::optional<NativeDocumentWindowState>& = {},
-            const ArtboardPreviews& = {}, const std::optional<DrawingToolSettings>& = {});
+// Whatever is accepted here comes back equal from decodeFile. Throw NativeDocumentError.
+Data encode(const NativeDocumentFile&);
+Data encode(const NativeDocumentContent&);
 
 }  // namespace zerafin::NativeDocumentFormat

@@ -298,13 +298,12 @@ TEST(NativeDocumentFormat, keepsProfilesOnceAndSessionStateWhole) {
                             .sessionWindow = NativeDocumentWindowState{1200, 800, false},
                             .sessionArtboardPreviews = {{board.id, ArtboardPreview::dark}},
                             .sessionToolSettings = DrawingToolSettings::initial(content.palette)};
-    const Data written = NativeDocumentFormat::encode(
-        file.content, file.sessionWindow, file.sessionArtboardPreviews, file.sessionToolSettings);
+    const Data written = NativeDocumentFormat::encode(file);
     EXPECT_EQ(NativeDocumentFormat::decodeFile(written.span()), file);
     EXPECT_LT(written.size(), 2 * cmyk.size());
 
     file.sessionWindow->width = 0.5;
-    EXPECT_THROW(NativeDocumentFormat::encode(content, file.sessionWindow), NativeDocumentError);
+    EXPECT_THROW(NativeDocumentFormat::encode(file), NativeDocumentError);
 }
 
 TEST(NativeDocumentContent, refusesWhatCouldNotBeOpenedAgain) {

@@ -14,8 +14,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     } catch (const NativeDocumentError&) {
         return 0;
     }
-    const Data written = NativeDocumentFormat::encode(
-        file.content, file.sessionWindow, file.sessionArtboardPreviews, file.sessionToolSettings);
+    const Data written = NativeDocumentFormat::encode(file);
     if (NativeDocumentFormat::decodeFile(written.span()) != file) std::abort();
     return 0;
 }

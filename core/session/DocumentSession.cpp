@@ -52,8 +52,7 @@ DocumentSession::DocumentSession(Setup setup)
     requireMainThread();
     if (!palette().isValid()) std::abort();  // a mistake of the host
 
-    const Artboard first{
-        .id = UUID::random(), .name = "Artboard 1", .bounds = {0, 0, 1000, 1000}};
+    const Artboard first{.id = UUID::random(), .name = "Artboard 1", .bounds = {0, 0, 1000, 1000}};
     artboards = SharedList<Artboard>{first};
     setActiveArtboardID(first.id);
     setActiveLayerID(first.layers.front().id);
@@ -85,7 +84,8 @@ Data DocumentSession::nativeDocumentData(
     for (const auto& board : artboards())
         if (const auto mode = previewModes().find(board.id); mode != previewModes().end())
             modes.insert(*mode);
-    return NativeDocumentFormat::encode(documentContent(), window, modes, toolSettings());
+    return NativeDocumentFormat::encode(
+        NativeDocumentFile{documentContent(), window, modes, toolSettings()});
 }
 
 std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
@@ -153,7 +153,8 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
 std::optional<ArtboardArtwork> DocumentSession::artworkForExport(const UUID& artboardID) const {
     for (const auto& board : artboards())
         if (board.id == artboardID && board.isVisible)
-            return ArtboardArtwork{board.bounds.size(), committedObjectIndex().visibleObjects(board),
+            return ArtboardArtwork{board.bounds.size(),
+                                   committedObjectIndex().visibleObjects(board),
                                    board.cmykBlendingProfile}
                 .removingReferenceImages();
     return std::nullopt;
