@@ -15,11 +15,17 @@ namespace {
 
 constexpr std::size_t objectCount = 10'000;
 
+// No two shapes are alike, and none is known from an earlier drawing.
 ArtboardArtwork largeArtwork() {
+    static double growth = 1;
     const ArtboardArtwork sheet = test::Sheet::artwork();
     ArtboardArtwork artwork{{10'000, 10'000}, {}, {}};
     for (std::size_t i = 0; i < objectCount; i++) {
         DrawingObject object = sheet.objects[i % sheet.objects.size()];
+        growth += 1e-6;
+        Rect box = object.geometry.bounds();
+        box.width *= growth, box.height *= growth;
+        object.geometry = object.geometry.fitted(false, box);
         object.id = test::id(static_cast<int>(i));
         object.transform.tx += i % 97 * 100;
         object.transform.ty += i / 97 * 90;
@@ -28,14 +34,24 @@ ArtboardArtwork largeArtwork() {
     return artwork;
 }
 
+template <class Export>
+void exportLargeArtwork(benchmark::State& state, Export export_) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        const auto artwork = largeArtwork();
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(export_(artwork));
+    }
+}
+
 void ExportSVG(benchmark::State& state) {
-    const auto artwork = largeArtwork();
-    for (auto _ : state) benchmark::DoNotOptimize(SVGExporter::export_(artwork, {}));
+    exportLargeArtwork(state,
+                       [](const auto& artwork) { return SVGExporter::export_(artwork, {}); });
 }
 
 void ExportPDF(benchmark::State& state) {
-    const auto artwork = largeArtwork();
-    for (auto _ : state) benchmark::DoNotOptimize(PDFExporter::export_({artwork}, Task()));
+    exportLargeArtwork(state,
+                       [](const auto& artwork) { return PDFExporter::export_({artwork}, Task()); });
 }
 
 constexpr int scale = 8;

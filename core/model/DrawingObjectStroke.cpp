@@ -1,8 +1,14 @@
+#include <atomic>
 #include <cmath>
+#include <future>
+#include <system_error>
+#include <thread>
 #include <utility>
 
 #include "core/model/DrawingObject.h"
+#include "core/model/PreparedStrokes.h"
 #include "platform/base/Cache.h"
+#include "platform/draw/Rectangles.h"
 
 namespace zerafin {
 
@@ -16,6 +22,28 @@ Path dashedIfSet(const Path& path, const StrokeStyle& style) {
 
 Path band(const Path& path, double width) {
     return path.stroked({.width = width});
+}
+
+Path frame(const Rect& outer, const Rect& hole) {
+    PathBuilder path;
+    path.rectangle(outer);
+    if (!hole.isEmpty()) {  // the other way round
+        path.move({hole.minX(), hole.minY()});
+        path.line({hole.minX(), hole.maxY()});
+        path.line({hole.maxX(), hole.maxY()});
+        path.line({hole.maxX(), hole.minY()});
+        path.close();
+    }
+    return path.build();
+}
+
+Path rectangleBand(const Rect& shape, const StrokeStyle& style) {
+    if (!(style.weight > 0)) return {};
+    const double outside = style.alignment == StrokeAlignment::inside   ? 0
+                           : style.alignment == StrokeAlignment::center ? style.weight / 2
+                                                                        : style.weight;
+    const double inside = style.weight - outside;
+    return frame(shape.inset(-outside, -outside), shape.inset(inside, inside));
 }
 
 Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
@@ -49,6 +77,9 @@ Path clippedBand(const Path& shape, const StrokeStyle& style) {
     constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
     static Cache<BandKey, Path, BandKeyHash> bands(maximumCount, maximumBytes);
     if (shape.isEmpty()) return {};
+    if (const auto rectangle = tracedRectangle(shape);
+        rectangle && !rectangle->isEmpty() && !style.isDashed)
+        return rectangleBand(*rectangle, style);
     const BandKey key{shape, style};
     if (auto known = bands.find(key)) return *known;
 
@@ -136,6 +167,24 @@ Path DrawingObject::localStrokePath() const {
     } catch (const PathTooComplex&) {
         return {};
     }
+}
+
+void prepareStrokes(const DrawingObjects& objects) {
+    constexpr std::size_t objectsPerThread = 256;  // fewer are done before a thread has started
+    std::atomic<std::size_t> next = 0;
+    const auto work = [&] {
+        for (std::size_t i; (i = next++) < objects.size();)
+            if (!objects[i].appearance.stroke.isNone()) objects[i].localStrokePath();
+    };
+    std::vector<std::future<void>> others;
+    const std::size_t wanted = std::min<std::size_t>(std::thread::hardware_concurrency(),
+                                                     objects.size() / objectsPerThread);
+    try {
+        while (others.size() < wanted) others.push_back(std::async(std::launch::async, work));
+    } catch (const std::system_error&) {
+        // The threads that could be had will do.
+    }
+    for (auto& other : others) other.get();
 }
 
 Path DrawingObject::strokePath() const {

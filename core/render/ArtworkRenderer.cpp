@@ -142,6 +142,12 @@ class ObjectDrawing {
     }
 
     void drawGradientText(const NativeText& text, const GradientPaint& gradient) {
+        // The gradient would fill the whole sheet. A pixel around the letters leaves them as they
+        // are.
+        const Rect ink = context.toDevice(place.apply(text.inkBounds()));
+        if (ink.isNull()) return;
+        context.clip(Path::rectangle(context.toUser(ink.integral().inset(-1, -1))),
+                     FillRule::nonZero);
         context.beginLayer();
         drawText(text, {ColorSpace::sRGB(), {1, 1, 1}, 1});
         context.setBlendMode(BlendMode::sourceIn);

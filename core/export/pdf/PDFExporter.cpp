@@ -6,6 +6,7 @@
 
 #include "core/export/png/PNGExportError.h"
 #include "core/export/png/PNGExportOptions.h"
+#include "core/model/PreparedStrokes.h"
 #include "core/render/ArtworkRenderer.h"
 #include "platform/draw/BitmapContext.h"
 #include "platform/draw/PDFContext.h"
@@ -36,6 +37,7 @@ class PDFExport {
 
 void PDFExport::addPage(const ArtboardArtwork& artboard) {
     task.check();
+    prepareStrokes(artboard.objects);
     const Rect page{0, 0, artboard.size.width, artboard.size.height};
     context->beginPage(page);
     context->translate(0, page.height);

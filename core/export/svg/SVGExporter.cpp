@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/export/svg/SVGValues.h"
+#include "core/model/PreparedStrokes.h"
 #include "core/text/FontEmbedding.h"
 #include "core/text/SVGTextCluster.h"
 
@@ -49,6 +50,7 @@ class SVGWriting {
     SVGExportResult run() {
         checkArtwork();
         addOpeningWarnings();
+        prepareStrokes(artwork.objects);
         for (std::size_t i = 0; i < artwork.objects.size(); i++) write(artwork.objects[i], i + 1);
         Data file = document();
         return {std::move(file), {state.warnings.begin(), state.warnings.end()}};
