@@ -72,6 +72,18 @@ TEST(PreservedPDF, opensEqualBytesOnce) {
     EXPECT_EQ(first->dictionary(), second->dictionary());
 }
 
+// Documents need things for closing that end with the process.
+TEST(PreservedPDF, mayStayOpenUntilTheProcessEnds) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has opened nothing yet
+    const auto endWithOpenPage = [] {
+        const std::string page = onePagePDF("0 0 9 9 re f");
+        const bool isOpen = PreservedPDF{{0, 0, 1, 1}, Data(page)}.loadPage().has_value();
+        PDFDocument::open(Data(page));
+        std::exit(isOpen ? 0 : 1);
+    };
+    EXPECT_EXIT(endWithOpenPage(), testing::ExitedWithCode(0), "");
+}
+
 TEST(ReferenceImage, limitsPixelsBeforeDecodingThem) {
     EXPECT_EQ(ReferenceImage::pixelSize(png(16'384, 1)), (Size{16'384, 1}));
     EXPECT_FALSE(ReferenceImage::pixelSize(png(16'385, 1)));

@@ -40,7 +40,8 @@ bool PreservedPDF::isValid() const {
 }
 
 std::optional<PDFPage> PreservedPDF::loadPage() const {
-    static OpenedPayloads<PDFPage> opened(32 << 20);
+    // Never destroyed: what documents need for closing may be gone by then.
+    static auto& opened = *new OpenedPayloads<PDFPage>(32 << 20);
     return opened.find(data, onlyPage);
 }
 

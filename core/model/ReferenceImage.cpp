@@ -53,10 +53,11 @@ std::optional<SourceColor> ReferenceImage::sampleColor(Point p) const {
     const std::size_t column = place((p.x - bounds.minX()) / bounds.extentX(), image->width());
     const std::size_t row = place((p.y - bounds.minY()) / bounds.extentY(), image->height());
     const std::size_t size = image->colorSpace().componentCount() + 1;
-    const auto pixel = image->pixels().subspan((row * image->width() + column) * size, size);
+    const auto at = image->pixels().subspan((row * image->width() + column) * size, size);
+    const std::vector<std::uint8_t> pixel(at.begin(), at.end());
 
     const auto context = BitmapContext::create(1, 1, ColorSpace::sRGB());
-    context->draw(Image(1, 1, image->colorSpace(), {pixel.begin(), pixel.end()}), {0, 0, 1, 1});
+    context->draw(Image(1, 1, image->colorSpace(), pixel), {0, 0, 1, 1});
     const Image shown = context->image();
     const auto sample = shown.pixels();
     const double whole = sample[3] > 0 ? sample[3] : 255;

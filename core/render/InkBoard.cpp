@@ -1,7 +1,8 @@
 #include <cmath>
+#include <functional>
+#include <new>
 
 #include "core/render/ArtworkRenderer.h"
-#include "platform/draw/BitmapContext.h"
 
 namespace zerafin {
 namespace {
@@ -15,27 +16,30 @@ std::optional<ColorSpace> inkSpace(const std::optional<Data>& profile) {
         .colorSpace();
 }
 
-// Draws a part of the board, given in device pixels, on a sheet of its own and puts that in its
-// place.
-bool drawTile(const Rect& tile, const DrawingObjects& objects, const std::vector<Rect>& bounds,
+// False when memory was missing.
+bool drawIfPossible(const std::function<void()>& draw) {
+    try {
+        draw();
+        return true;
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
+// Draws a part of the board, given in device pixels, as inks.
+void drawTile(const Rect& tile, const DrawingObjects& objects, const std::vector<Rect>& bounds,
               DrawingContext& context, const ColorSpace& space,
               const ArtworkRenderer::ObjectOptions& options) {
-    const auto sheet =
-        BitmapContext::create(static_cast<int>(tile.width), static_cast<int>(tile.height), space);
-    if (!sheet) return false;
-    sheet->translate(-tile.x, -tile.y);
-    sheet->concatenate(context.transform());
+    const SavedState saved(context);
+    // Sharp, so that tiles neither overlap nor leave seams, however the board is turned.
+    context.setAntialiasing(false);
+    if (const auto frame = Path::rectangle(tile).transformed(context.transform().inverted()))
+        context.clip(*frame, FillRule::nonZero);
+    context.beginLayer(space);
     const Rect visible = context.toUser(tile);
     for (std::size_t i = 0; i < objects.size(); i++)
-        if (bounds[i].intersects(visible)) ArtworkRenderer::draw(objects[i], *sheet, options);
-
-    // In device space, so that tiles neither overlap nor leave seams, however the board is turned.
-    const SavedState saved(context);
-    context.concatenate(context.transform().inverted());
-    context.setInterpolation(Interpolation::none);
-    context.setAntialiasing(false);
-    context.draw(sheet->image(), tile);
-    return true;
+        if (bounds[i].intersects(visible)) ArtworkRenderer::draw(objects[i], context, options);
+    context.endLayer();
 }
 
 }  // namespace
@@ -44,9 +48,11 @@ bool ArtworkRenderer::draw(const DrawingObjects& objects, DrawingContext& contex
                            const std::optional<Data>& cmykBlendingProfile, const Options& options) {
     ObjectOptions objectOptions{options};
     const auto space = inkSpace(cmykBlendingProfile);
+    bool isComplete = true;
     if (!space) {
-        for (const DrawingObject& object : objects) draw(object, context, objectOptions);
-        return true;
+        for (const DrawingObject& object : objects)
+            isComplete &= drawIfPossible([&] { draw(object, context, objectOptions); });
+        return isComplete;
     }
 
     std::vector<Rect> bounds;
@@ -61,12 +67,12 @@ bool ArtworkRenderer::draw(const DrawingObjects& objects, DrawingContext& contex
     if (device.isEmpty() || !device.isFinite()) return true;
 
     objectOptions.inInkGroup = true;
-    bool isComplete = true;
     for (double y = device.minY(); y < device.maxY(); y += tileSide)
         for (double x = device.minX(); x < device.maxX(); x += tileSide) {
             const Rect tile{x, y, std::min(device.maxX() - x, tileSide),
                             std::min(device.maxY() - y, tileSide)};
-            isComplete &= drawTile(tile, objects, bounds, context, *space, objectOptions);
+            isComplete &= drawIfPossible(
+                [&] { drawTile(tile, objects, bounds, context, *space, objectOptions); });
         }
     return isComplete;
 }

@@ -74,7 +74,8 @@ class Bitmap final : public BitmapContext {
     void draw(const Image&, const Rect&) override;
     void draw(const PDFPage&) override;  // in platform/pages/, which stands on this folder
 
-    void beginLayer() override { beginGroup(); }
+    using DrawingContext::beginLayer;
+    void beginLayer(const std::optional<ColorSpace>& wanted) override { beginGroup(wanted); }
     void endLayer() override;
 
     // What a layer gathered. It can be painted later, limited by the clip in which it began and
@@ -92,13 +93,6 @@ class Bitmap final : public BitmapContext {
     void beginGroupOnBackdrop();
     Group endGroup();
     void paint(const Group&);
-
-    // For leaving in the middle of something: back to the states and layers that there were.
-    struct Depths {
-        std::size_t states, layers;
-    };
-    Depths depths() const { return {saved.size(), layers.size()}; }
-    void leaveTo(const Depths&);
 
     // Lets things through as far as the group covers, or as it is light on a backdrop of the given
     // luminosity. Then it must not consist of inks. Part of the graphics state; nothing removes it.
@@ -143,8 +137,7 @@ class Bitmap final : public BitmapContext {
     // Modes that change what lies outside the drawn shape need it on a sheet of its own.
     template <class Draw>
     void inLayerIfNeeded(Draw);
-    template <class T>
-    std::vector<T> readPixels() const;
+    const PixelSheet& ownSheet() const;  // below all layers
 
     const ColorSpace ownSpace;
     const BitmapContext::Depth depth;

@@ -18,6 +18,17 @@ std::optional<PixelBox> wholePixels(const Rect& rect, const PixelBox& limits) {
                             limits);
 }
 
+// The picture's own pixels, where they fall on those that are painted on.
+std::optional<PixelBox> placeOfCopy(const Image& image, const AffineTransform& imageToPixels) {
+    if (imageToPixels.b != 0 || imageToPixels.c != 0) return std::nullopt;
+    const Rect whole{0, 0, double(image.width()), double(image.height())};
+    constexpr int far = 1 << 20;
+    const auto box = wholePixels(imageToPixels.apply(whole), {-far, -far, far, far});
+    const bool isCopy = box && imageToPixels.a > 0 && imageToPixels.d > 0 &&
+                        box->width() == image.width() && box->height() == image.height();
+    return isCopy ? box : std::nullopt;
+}
+
 std::uint8_t product(int a, int b) {
     const int sum = a * b + 128;
     return (sum + (sum >> 8)) >> 8;
@@ -57,7 +68,8 @@ Bitmap::Bitmap(int width, int height, const ColorSpace& space, Depth depth)
 }
 
 void Bitmap::restore() {
-    if (saved.size() <= (layers.empty() ? 0 : layers.back().savedStates)) return;
+    if (saved.empty()) return;
+    while (!layers.empty() && layers.back().savedStates >= saved.size()) endGroup();
     state = std::move(saved.back());
     saved.pop_back();
 }
@@ -228,6 +240,16 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
                                       -frame.height / image.height(), frame.x, frame.maxY()};
     const AffineTransform map = imageToUser.concatenating(toPixels());
     if (rect.isEmpty() || map.determinant() == 0 || !map.inverted().isFinite()) return;
+    const auto place = placeOfCopy(image, map);
+    if (place && image.colorSpace() == space && space.model() != ColorModel::cmyk &&
+        state.mode != BlendMode::sourceIn) {
+        const PixelBox box = place->intersected(state.clip.box);
+        if (box.isEmpty()) return;
+        Mask both;
+        const Coverage covered = coverage(state.clip, both);
+        return sheetFor(box).paint(box, covered, CopiedImageSource(image, place->left, place->top),
+                                   state.alpha, state.mode);
+    }
     inLayerIfNeeded([&] {
         const auto shape = scanner.fill(Path::rectangle(frame), toPixels(), FillRule::nonZero,
                                         state.antialiasing, state.clip.box);
@@ -239,8 +261,8 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
 
 void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
-    layers.push_back(
-        {std::exchange(sheet, std::move(fresh)), space, false, false, state, saved.size()});
+    layers.push_back({nullptr, space, false, false, state, saved.size()});
+    layers.back().below = std::exchange(sheet, std::move(fresh));
     space = wanted.value_or(space);
     // The clip limits the layer as a whole.
     state.clip = {state.clip.box, nullptr, state.clip.box, state.clip.rectangle};
@@ -277,11 +299,6 @@ Bitmap::Group Bitmap::endGroup() {
     state = std::move(layer.state);
     return {std::exchange(sheet, std::move(layer.below)), state.clip,
             std::exchange(space, layer.spaceBelow), layer.holdsBackdrop};
-}
-
-void Bitmap::leaveTo(const Depths& before) {
-    while (layers.size() > before.layers) endGroup();
-    while (saved.size() > before.states) restore();
 }
 
 void Bitmap::endLayer() {
@@ -336,21 +353,23 @@ void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosit
     state.softMask = std::move(mask);
 }
 
-template <class T>
-std::vector<T> Bitmap::readPixels() const {
-    const PixelSheet& base = layers.empty() ? *sheet : *layers.front().below;
-    const std::size_t row = static_cast<std::size_t>(width()) * (ownSpace.componentCount() + 1);
-    std::vector<T> pixels(row * height());
-    for (int y = 0; y < height(); y++) base.read(0, y, width(), pixels.data() + y * row);
-    invertInks(ownSpace.model(), std::span<T>(pixels));
-    return pixels;
+const PixelSheet& Bitmap::ownSheet() const {
+    return layers.empty() ? *sheet : *layers.front().below;
 }
 
 Image Bitmap::image() const {
-    return {width(), height(), ownSpace, readPixels<std::uint8_t>()};
+    SharedList<std::uint8_t> pixels = ownSheet().bytes();
+    if (ownSpace.model() == ColorModel::cmyk)
+        invertInks(ownSpace.model(), std::span(pixels.edit()));
+    return {width(), height(), ownSpace, std::move(pixels)};
 }
+
 std::vector<float> Bitmap::floatPixels() const {
-    return readPixels<float>();
+    std::vector<float> pixels(static_cast<std::size_t>(width()) * height() *
+                              (ownSpace.componentCount() + 1));
+    ownSheet().read(0, 0, width() * height(), pixels.data());
+    invertInks(ownSpace.model(), std::span(pixels));
+    return pixels;
 }
 
 }  // namespace zerafin

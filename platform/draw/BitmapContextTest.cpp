@@ -196,6 +196,33 @@ TEST(BitmapContext, mixesGradientsWithoutTheirAlpha) {
     EXPECT_THAT(pixel(*round, 0, 0), ElementsAre(0, 0, 255, 255));
 }
 
+// Steep is not the same as sudden, and only an edge is softened, where it is.
+TEST(BitmapContext, keepsGradientsSharpAndInPlace) {
+    const auto ramp = [](std::initializer_list<std::pair<double, double>> stops) {
+        std::vector<ColorRamp::Stop> grays;
+        for (const auto& [location, gray] : stops) grays.push_back({location, {gray}, 1});
+        return ColorRamp(ColorSpace::genericGray(), std::move(grays));
+    };
+    const struct {
+        const char* name;
+        ColorRamp ramp;
+        std::vector<int> pixels;  // of 10, from the fourth on
+    } cases[] = {
+        {"four pixels wide", ramp({{0, 0}, {0.3, 0}, {0.7, 1}, {1, 1}}), {32, 96, 159, 223}},
+        {"within a pixel", ramp({{0, 0}, {0.46, 0}, {0.54, 1}, {1, 1}}), {0, 0, 255, 255}},
+        {"an edge", ramp({{0, 0}, {0.44, 0}, {0.44, 1}, {1, 1}}), {0, 153, 255, 255}},
+        {"a narrow stripe",
+         ramp({{0, 0}, {0.42, 0}, {0.42, 1}, {0.46, 1}, {0.46, 0}, {1, 0}}),
+         {0, 102, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto context = BitmapContext::create(10, 1, ColorSpace::genericGray());
+        context->drawLinearGradient(c.ramp, {0, 0}, {10, 0});
+        for (int i = 0; i < 4; i++) EXPECT_NEAR(pixel(*context, 3 + i, 0)[0], c.pixels[i], 1) << i;
+    }
+}
+
 TEST(BitmapContext, refusesImpossibleSizes) {
     EXPECT_FALSE(sheet(0, 5));
     EXPECT_FALSE(sheet(5, -1));

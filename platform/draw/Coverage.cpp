@@ -139,6 +139,12 @@ CoverageScanner::CoverageScanner(int width, int height)
     cairo_set_tolerance(context, flatness);
 }
 
+void CoverageScanner::recover() {
+    cairo_destroy(context);
+    context = cairo_create(surface);
+    cairo_set_tolerance(context, flatness);
+}
+
 CoverageScanner::~CoverageScanner() {
     cairo_destroy(context);
     cairo_surface_destroy(surface);
@@ -207,9 +213,14 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
     cairo_set_antialias(context, antialiasing ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(
         context, rule == FillRule::evenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
+    Shape shape{*this, box};
     cairo_fill(context);
     cairo_surface_flush(surface);
-    return {*this, box};
+    if (cairo_status(context) != CAIRO_STATUS_SUCCESS) {
+        recover();
+        throw std::bad_alloc();
+    }
+    return shape;
 }
 
 }  // namespace zerafin

@@ -79,11 +79,13 @@ class CoverageScanner {
     };
 
     // Coordinates may be of any size: what lies far outside the sheet is cut off before scanning.
-    // With a window, so is all outside of it, to the fraction of a pixel.
+    // With a window, so is all outside of it, to the fraction of a pixel. Throws std::bad_alloc.
     Shape fill(const Path&, const AffineTransform& toPixels, FillRule, bool antialiasing,
                const PixelBox& within, const Rect* window = nullptr);
 
   private:
+    void recover();  // the scan converter does nothing more after a failure
+
     std::uint8_t* bytes;
     std::ptrdiff_t stride;
     _cairo_surface* surface;

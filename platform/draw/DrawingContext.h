@@ -64,12 +64,15 @@ class ColorRamp {
 //
 // The origin of device space lies at the bottom left, y grows upwards. A path is in user space,
 // which the transform maps to device space. Colours may be given in any space.
+//
+// Drawing throws std::bad_alloc when memory is missing. What was to be drawn is then missing too,
+// and the context can still be used.
 class DrawingContext {
   public:
     virtual ~DrawingContext() = default;
 
     // Transform, clip, alpha, blend mode, antialiasing, interpolation and colour go and come
-    // together.
+    // together. Layers begun since the save that are still open are dropped.
     virtual void save() = 0;
     virtual void restore() = 0;
 
@@ -108,14 +111,16 @@ class DrawingContext {
 
     // Until the matching end, drawing gathers on a transparent sheet of its own, with alpha 1 and
     // normal blending; then the sheet is drawn as one, with the alpha and blend mode from before.
-    virtual void beginLayer() = 0;
+    // Colours on it are mixed in the given space, or in that of what lies below.
+    virtual void beginLayer(const std::optional<ColorSpace>&) = 0;
+    void beginLayer() { beginLayer(std::nullopt); }
     virtual void endLayer() = 0;
 
     // The space in which colours are mixed; absent where that is up to the reader of a file.
     virtual std::optional<ColorSpace> colorSpace() const = 0;
 };
 
-// Saves the graphics state for the length of a block.
+// Saves the graphics state for the length of a block, also when that ends in an exception.
 class SavedState {
   public:
     explicit SavedState(DrawingContext& context) : context(context) { context.save(); }

@@ -9,10 +9,10 @@ namespace zerafin {
 struct Image::Storage {
     int width, height;
     ColorSpace space;
-    std::vector<std::uint8_t> pixels;
+    SharedList<std::uint8_t> pixels;
 };
 
-Image::Image(int width, int height, ColorSpace space, std::vector<std::uint8_t> pixels)
+Image::Image(int width, int height, ColorSpace space, SharedList<std::uint8_t> pixels)
     : storage(std::make_shared<const Storage>(width, height, std::move(space), std::move(pixels))) {
 }
 

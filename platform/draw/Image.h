@@ -1,11 +1,13 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <span>
 
 #include "platform/base/Data.h"
+#include "platform/base/SharedList.h"
 #include "platform/color/Color.h"
 
 namespace zerafin {
@@ -22,12 +24,28 @@ struct ImageHeader {
     int uprightHeight() const { return orientation >= 5 ? width : height; }
 };
 
+// Colours are mostly kept multiplied with their opacity. Of numbers in bytes, and of those up to 1.
+inline std::uint8_t premultiplied(int component, int alpha) {
+    return static_cast<std::uint8_t>((component * alpha + 127) / 255);
+}
+inline std::uint8_t unpremultiplied(int component, int alpha) {
+    return alpha == 0
+               ? 0
+               : static_cast<std::uint8_t>(std::min(255, (component * 255 + alpha / 2) / alpha));
+}
+inline float premultiplied(float component, float alpha) {
+    return component * alpha;
+}
+inline float unpremultiplied(float component, float alpha) {
+    return alpha > 0 ? component / alpha : 0;
+}
+
 // Immutable pixels, shared by all copies: colour components and alpha, premultiplied, the top row
 // first.
 class Image {
   public:
     // 8 bits a component; `pixels` holds width × height × (components + 1) bytes.
-    Image(int width, int height, ColorSpace, std::vector<std::uint8_t> pixels);
+    Image(int width, int height, ColorSpace, SharedList<std::uint8_t> pixels);
 
     int width() const;
     int height() const;

@@ -43,7 +43,9 @@ class PDFWriter final : public PDFContext {
         saved.push_back(state);
     }
     void restore() override {
-        if (saved.size() <= contents.back().savedStates) return;
+        if (saved.empty()) return;
+        while (contents.size() > 1 && contents.back().savedStates >= saved.size())
+            contents.pop_back();
         write("Q");
         state = std::move(saved.back());
         saved.pop_back();
@@ -76,7 +78,7 @@ class PDFWriter final : public PDFContext {
     void draw(const Image&, const Rect&) override;
     void draw(const PDFPage&) override;
 
-    void beginLayer() override;
+    void beginLayer(const std::optional<ColorSpace>&) override;
     void endLayer() override;
     std::optional<ColorSpace> colorSpace() const override { return std::nullopt; }
 
@@ -115,6 +117,7 @@ class PDFWriter final : public PDFContext {
         State outer;
         std::size_t savedStates = 0;
         bool blends = false;  // its parts mix with each other in other ways than by covering
+        std::optional<ColorSpace> space;  // in which they do
     };
 
     void write(std::string_view text) { contents.back().text.append(text).push_back('\n'); }
@@ -259,7 +262,7 @@ void PDFWriter::paint(double alpha, Draw draw) {
     write(name("/ExtGState", "/G", objects.softMask(form, false)) + " gs");
     // In a group, since it may need a mask of its own.
     const State before = state;
-    contents.push_back({});
+    contents.push_back({.savedStates = saved.size()});
     useCompositing(alpha);
     draw();
     state = before;
@@ -281,7 +284,7 @@ void PDFWriter::drawGradient(const ColorRamp& ramp, bool isRadial,
     paint(isEven ? state.alpha * stops[0].alpha : state.alpha, [&] {
         write("q");
         if (!isEven) {
-            contents.push_back({});
+            contents.push_back({.savedStates = saved.size()});
             write(map);
             write(name("/Shading", "/S",
                        objects.shading(ramp, isRadial, PDFObjects::Shown::opacity)) +
@@ -320,8 +323,9 @@ void PDFWriter::draw(const PDFPage& page) {
     drawObject(pages.form(page), state.transform);
 }
 
-void PDFWriter::beginLayer() {
+void PDFWriter::beginLayer(const std::optional<ColorSpace>& space) {
     Content layer;
+    layer.space = space;
     layer.outer = state;
     layer.savedStates = saved.size();
     contents.push_back(std::move(layer));
@@ -337,8 +341,12 @@ void PDFWriter::endLayer() {
     contents.pop_back();
     state = std::move(layer.outer);
     if (layer.text.empty()) return;
-    if (layer.blends || state.alpha != 1 || state.mode != BlendMode::normal)
-        return drawObject(objects.group(layer.text, layer.resources.dictionary, mediaBox), {});
+    if (layer.blends || layer.space || state.alpha != 1 || state.mode != BlendMode::normal) {
+        QPDFObjectHandle form = objects.group(layer.text, layer.resources.dictionary, mediaBox);
+        if (layer.space)
+            form.getDict().getKey("/Group").replaceKey("/CS", objects.colorSpace(*layer.space));
+        return drawObject(form, {});
+    }
 
     // Looks the same without a group.
     useCompositing(1);
@@ -355,6 +363,11 @@ void PDFWriter::endPage() {
     page.replaceKey("/Type", QPDFObjectHandle::newName("/Page"));
     page.replaceKey("/MediaBox",
                     pdfArray({mediaBox.minX(), mediaBox.minY(), mediaBox.maxX(), mediaBox.maxY()}));
+    // Without it, readers for print would mix colours as inks.
+    QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
+    group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
+    group.replaceKey("/CS", QPDFObjectHandle::newName("/DeviceRGB"));
+    page.replaceKey("/Group", group);
     page.replaceKey("/Resources", contents[0].resources.dictionary);
     page.replaceKey("/Contents", file.newStream(contents[0].text));
     QPDFPageDocumentHelper(file).addPage(QPDFPageObjectHelper(file.makeIndirectObject(page)),

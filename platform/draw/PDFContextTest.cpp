@@ -56,6 +56,8 @@ TEST(PDFContext, looksLikeThePicture) {
         {"shapes", fillCircles},
         {"all blend modes",
          [](DrawingContext& c) {
+             c.setFillColor(rgb(1, 1, 1));  // a page blends by itself, without the paper
+             c.fill(Rect{0, 0, 100, 100});
              fillCircles(c);
              for (int mode = 0; mode <= static_cast<int>(BlendMode::luminosity); mode++) {
                  const SavedState saved(c);

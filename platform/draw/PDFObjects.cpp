@@ -154,7 +154,7 @@ QPDFObjectHandle PDFObjects::image(const Image& image, Interpolation quality) {
         const std::uint8_t* pixel = image.pixels().data() + at;
         const int alpha = pixel[components];
         for (std::size_t c = 0; c < components; c++)
-            colors.push_back(alpha == 0 ? 0 : std::min(255, (pixel[c] * 255 + alpha / 2) / alpha));
+            colors.push_back(static_cast<char>(unpremultiplied(pixel[c], alpha)));
         opacity.push_back(static_cast<char>(alpha));
         isOpaque = isOpaque && alpha == 255;
     }
@@ -187,7 +187,12 @@ QPDFObjectHandle PDFObjects::shading(const ColorRamp& ramp, bool isRadial, Shown
 
 QPDFObjectHandle PDFObjects::makeShading(const ColorRamp& ramp, bool isRadial, Shown shown) {
     const ColorRamp written = writtenRamp(ramp, shown);
-    const auto stops = written.stops();
+    std::vector<ColorRamp::Stop> stops(written.stops().begin(), written.stops().end());
+    // Beyond a jump at an end goes on what lies behind it: the axis has to reach that far.
+    const double start = !isRadial && stops.size() > 1 && stops[1].location <= 0 ? -1 : 0;
+    const double end = stops.size() > 1 && stops[stops.size() - 2].location >= 1 ? 2 : 1;
+    for (auto& stop : stops) stop.location = (stop.location - start) / (end - start);
+
     QPDFObjectHandle functions = QPDFObjectHandle::newArray();
     std::vector<double> bounds, ranges;
     const auto color = [&](const ColorRamp::Stop& stop) {
@@ -225,13 +230,13 @@ QPDFObjectHandle PDFObjects::makeShading(const ColorRamp& ramp, bool isRadial, S
                                             {"/Encode", array(ranges)}});
     QPDFObjectHandle extend = QPDFObjectHandle::newArray();
     for (int i = 0; i < 2; i++) extend.appendItem(QPDFObjectHandle::newBool(true));
-    return file.makeIndirectObject(
-        dictionary({{"/ShadingType", integer(isRadial ? 3 : 2)},
-                    {"/ColorSpace",
-                     shown == Shown::opacity ? name("/DeviceGray") : colorSpace(written.space())},
-                    {"/Coords", isRadial ? pdfArray({0, 0, 0, 0, 0, 1}) : pdfArray({0, 0, 1, 0})},
-                    {"/Extend", extend},
-                    {"/Function", function}}));
+    return file.makeIndirectObject(dictionary(
+        {{"/ShadingType", integer(isRadial ? 3 : 2)},
+         {"/ColorSpace",
+          shown == Shown::opacity ? name("/DeviceGray") : colorSpace(written.space())},
+         {"/Coords", isRadial ? pdfArray({0, 0, 0, 0, 0, end}) : pdfArray({start, 0, end, 0})},
+         {"/Extend", extend},
+         {"/Function", function}}));
 }
 
 QPDFObjectHandle PDFObjects::group(const std::string& content, QPDFObjectHandle resources,

@@ -168,7 +168,7 @@ std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& h
         const int alpha = pixels[at + size - 1];
         if (alpha == 255) continue;
         for (std::size_t c = 0; c + 1 < size; c++)
-            pixels[at + c] = (pixels[at + c] * alpha + 127) / 255;
+            pixels[at + c] = premultiplied(pixels[at + c], alpha);
     }
     return Image(header.width, header.height, std::move(space), std::move(pixels));
 }
@@ -188,8 +188,7 @@ Data Image::png() const {
         for (std::size_t at = 0; at < rowBytes; at += size) {
             const int alpha = from[at + size - 1];
             for (std::size_t c = 0; c + 1 < size; c++)
-                row[at + c] =
-                    alpha == 0 ? 0 : std::min(255, (from[at + c] * 255 + alpha / 2) / alpha);
+                row[at + c] = unpremultiplied(from[at + c], alpha);
             row[at + size - 1] = alpha;
         }
         good = writer.writeRow(row.data());

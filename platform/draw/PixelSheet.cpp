@@ -31,22 +31,33 @@ class TypedSheet final : public PixelSheet {
         T source[size];
         for (int i = 0; i < size; i++) source[i] = Scale::fromUnit(color[i]);
         const RowPainter painter = rowPainter(mode, true);
-        for (int y = box.top; y < box.bottom; y++)
-            painter(pixel(box.left, y), source, coverage.row(box.left, y), box.width());
+        forEachRow(box, [&](int y, T* target) {
+            painter(target, source, coverage.row(box.left, y), box.width());
+        });
     }
 
     void paint(const PixelBox& box, const Coverage& coverage, const PixelSource& source,
                double alpha, BlendMode mode) override {
-        std::vector<float> colors(static_cast<std::size_t>(std::max(box.width(), 0)) * size);
-        std::vector<T> row(colors.size());
-        const RowPainter painter = rowPainter(mode, false);
-        const float opacity = static_cast<float>(alpha);
-        for (int y = box.top; y < box.bottom; y++) {
-            source.read(box.left, y, box.width(), colors.data());
+        const int width = std::max(box.width(), 0);
+        std::vector<T> row(static_cast<std::size_t>(width) * size);
+        std::vector<float> colors;
+        const auto opacity = static_cast<float>(alpha);
+        const auto read = [&](int y) -> const T* {
+            if constexpr (std::is_same_v<T, std::uint8_t>)
+                if (const T* bytes = source.bytes(box.left, y, width, row.data())) {
+                    if (alpha != 1) fade(bytes, width, Scale::fromUnit(opacity), row.data());
+                    return alpha == 1 ? bytes : row.data();
+                }
+            colors.resize(row.size());
+            source.read(box.left, y, width, colors.data());
             for (std::size_t i = 0; i < row.size(); i++)
                 row[i] = Scale::fromUnit(colors[i] * opacity);
-            painter(pixel(box.left, y), row.data(), coverage.row(box.left, y), box.width());
-        }
+            return row.data();
+        };
+        const RowPainter painter = rowPainter(mode, false);
+        forEachRow(box, [&](int y, T* target) {
+            painter(target, read(y), coverage.row(box.left, y), width);
+        });
     }
 
     void paint(const PixelBox& box, const Coverage& coverage, const PixelSheet& other, double alpha,
@@ -57,46 +68,49 @@ class TypedSheet final : public PixelSheet {
         const PixelBox filled = box.intersected(sheet.extent);
         const bool copies = alpha != 1 || filled != box;
         std::vector<T> row(copies ? static_cast<std::size_t>(box.width()) * size : 0);
-        for (int y = box.top; y < box.bottom; y++) {
+        forEachRow(box, [&](int y, T* target) {
             const T* source = row.data();
-            if (!copies) {
+            if (!copies)
                 source = sheet.pixel(box.left, y);
-            } else if (y >= filled.top && y < filled.bottom && !filled.isEmpty()) {
-                const T* from = sheet.pixel(filled.left, y);
-                T* to = row.data() + (filled.left - box.left) * size;
-                for (int i = 0; i < filled.width() * size; i++)
-                    to[i] = Scale::narrow(static_cast<Wide>(from[i]) * opacity);
-            } else {
+            else if (y >= filled.top && y < filled.bottom && !filled.isEmpty())
+                fade(sheet.pixel(filled.left, y), filled.width(), opacity,
+                     row.data() + (filled.left - box.left) * size);
+            else
                 std::ranges::fill(row, T{});
-            }
-            painter(pixel(box.left, y), source, coverage.row(box.left, y), box.width());
-        }
+            painter(target, source, coverage.row(box.left, y), box.width());
+        });
     }
 
     void fadeInto(const PixelSheet& other, const PixelBox& box, const Coverage& coverage,
                   double alpha) override {
         const auto& sheet = static_cast<const TypedSheet&>(other);
         const Wide opacity = Scale::fromUnit(static_cast<float>(alpha));
-        for (int y = box.top; y < box.bottom; y++) {
+        forEachRow(box, [&](int y, T* to) {
             const std::uint8_t* covered = coverage.row(box.left, y);
             const T* from = sheet.pixel(box.left, y);
-            T* to = pixel(box.left, y);
             for (int x = 0; x < box.width(); x++, from += size, to += size) {
                 const Wide share =
                     covered ? Scale::narrow(opacity * Scale::coverage(covered[x])) : opacity;
                 for (int i = 0; i < size; i++)
                     to[i] = Scale::narrow(from[i] * share + to[i] * (Scale::one - share));
             }
-        }
+        });
     }
 
     void read(int x, int y, int count, float* values) const override {
         std::transform(pixel(x, y), pixel(x, y) + count * size, values, Scale::toUnit);
     }
     void read(int x, int y, int count, std::uint8_t* values) const override {
-        std::transform(pixel(x, y), pixel(x, y) + count * size, values, [](T value) {
-            return blending::Scale<std::uint8_t>::fromUnit(Scale::toUnit(value));
-        });
+        std::transform(pixel(x, y), pixel(x, y) + count * size, values, byte);
+    }
+    SharedList<std::uint8_t> bytes() const override {
+        if constexpr (std::is_same_v<T, std::uint8_t>) {
+            return pixels;
+        } else {
+            std::vector<std::uint8_t> result(pixels.size());
+            std::transform(pixels.begin(), pixels.end(), result.begin(), byte);
+            return result;
+        }
     }
 
   private:
@@ -107,8 +121,26 @@ class TypedSheet final : public PixelSheet {
     static std::size_t offset(const PixelBox& box, int x, int y) {
         return (static_cast<std::size_t>(y - box.top) * box.width() + (x - box.left)) * size;
     }
-    T* pixel(int x, int y) { return pixels.data() + offset(extent, x, y); }
-    const T* pixel(int x, int y) const { return pixels.data() + offset(extent, x, y); }
+    const T* pixel(int x, int y) const { return pixels.vector().data() + offset(extent, x, y); }
+
+    // Calls `paint` with the number of each row and its first pixel in the box.
+    template <class Paint>
+    void forEachRow(const PixelBox& box, Paint paint) {
+        T* all = pixels.edit().data();
+        for (int y = box.top; y < box.bottom; y++) paint(y, all + offset(extent, box.left, y));
+    }
+
+    static std::uint8_t byte(T value) {
+        if constexpr (std::is_same_v<T, std::uint8_t>)
+            return value;
+        else
+            return blending::Scale<std::uint8_t>::fromUnit(value);
+    }
+
+    static void fade(const T* from, int count, T opacity, T* to) {
+        for (int i = 0; i < count * size; i++)
+            to[i] = Scale::narrow(static_cast<Wide>(from[i]) * opacity);
+    }
 
     // The pixel with each of its numbers taken as far as the share goes.
     static void reduce(const T* from, Wide share, T* to) {
@@ -163,6 +195,26 @@ class TypedSheet final : public PixelSheet {
             reduce(to, rest, below);
             for (int i = 0; i < size; i++) to[i] = from[i] + below[i];
         });
+    }
+
+    // Most of a picture are stretches of opaque or of transparent pixels.
+    static void paintPicture(T* target, const T* source, const std::uint8_t* coverage, int count) {
+        if (coverage || !std::is_same_v<T, std::uint8_t> || size != 4)
+            return paintNormally<false>(target, source, coverage, count);
+        constexpr int stretch = 8;
+        int x = 0;
+        for (; x + stretch <= count; x += stretch, target += stretch * size) {
+            std::uint32_t pixels[stretch], all = ~0u, any = 0;
+            std::memcpy(pixels, source + x * size, sizeof pixels);
+            for (const std::uint32_t pixel : pixels) all &= pixel, any |= pixel;
+            T leastOpaque[size];
+            std::memcpy(leastOpaque, &all, size);
+            if (leastOpaque[components] == 255)
+                std::memcpy(target, pixels, sizeof pixels);
+            else if (any != 0)
+                paintNormally<false>(target, source + x * size, nullptr, stretch);
+        }
+        paintNormally<false>(target, source + x * size, nullptr, count - x);
     }
 
     template <class Mode, bool solid>
@@ -226,7 +278,7 @@ class TypedSheet final : public PixelSheet {
     static RowPainter rowPainter(BlendMode mode) {
         switch (mode) {
             case BlendMode::normal:
-                return paintNormally<solid>;
+                return solid ? paintNormally<true> : paintPicture;
             case BlendMode::darken:
                 return paintBlended<blending::Darken, solid>;
             case BlendMode::multiply:
@@ -268,7 +320,7 @@ class TypedSheet final : public PixelSheet {
         return solid ? rowPainter<true>(mode) : rowPainter<false>(mode);
     }
 
-    std::vector<T> pixels;
+    SharedList<T> pixels;
 };
 
 template <class T>

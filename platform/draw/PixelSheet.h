@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/base/SharedList.h"
 #include "platform/color/Color.h"
 #include "platform/draw/BitmapContext.h"
 #include "platform/draw/Coverage.h"
@@ -16,6 +17,9 @@ class PixelSource {
     virtual ~PixelSource() = default;
     // Of `count` pixels from (x, y) on: components and alpha, premultiplied, as sheets keep them.
     virtual void read(int x, int y, int count, float* pixels) const = 0;
+    // The same in bytes, where they are already or else in the buffer. Nothing from sources that
+    // are read in floats only.
+    virtual const std::uint8_t* bytes(int, int, int, std::uint8_t*) const { return nullptr; }
 };
 
 // Pixels on which is painted. Components are kept premultiplied and additive: inks as the light
@@ -47,6 +51,8 @@ class PixelSheet {
 
     virtual void read(int x, int y, int count, float* pixels) const = 0;
     virtual void read(int x, int y, int count, std::uint8_t* pixels) const = 0;
+    // All pixels of the box. Sheets of bytes copy them only when they are painted on again.
+    virtual SharedList<std::uint8_t> bytes() const = 0;
 
   protected:
     PixelBox extent;

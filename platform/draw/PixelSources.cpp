@@ -11,6 +11,49 @@ constexpr double longestConvertedSpan = 1.0 / 256;
 
 }  // namespace
 
+// Averages of a ramp over any part of it, by the sums up to each sample.
+class GradientSource::RampAverages {
+  public:
+    RampAverages(std::span<const Sample> samples, int size) : samples(samples), size(size) {
+        sums.resize(samples.size());
+        for (std::size_t i = 1; i < samples.size(); i++)
+            sums[i] = sumTo(samples[i].location, i - 1);
+    }
+
+    Sample around(float location, float half) const {
+        const Sums low = sumTo(location - half), high = sumTo(location + half);
+        Sample result{location, {}};
+        for (int c = 0; c < size; c++)
+            result.components[c] =
+                static_cast<float>(std::clamp((high[c] - low[c]) / (2.0 * half), 0.0, 1.0));
+        return result;
+    }
+
+  private:
+    using Sums = std::array<double, 5>;
+
+    Sums sumTo(double location) const {
+        const auto next = std::ranges::upper_bound(samples, location, {}, &Sample::location);
+        return sumTo(location, next == samples.begin() ? 0 : next - samples.begin() - 1);
+    }
+    // The sample is the last one before the location, or the first of all.
+    Sums sumTo(double location, std::size_t last) const {
+        const Sample& low = samples[last];
+        const Sample& high = samples[std::min(last + 1, samples.size() - 1)];
+        const double way = location - low.location, span = high.location - low.location;
+        const double share = way > 0 && span > 0 ? way / span : 0;
+        Sums result = sums[last];
+        for (int c = 0; c < size; c++)
+            result[c] +=
+                way * (low.components[c] + (high.components[c] - low.components[c]) * share / 2);
+        return result;
+    }
+
+    std::span<const Sample> samples;
+    int size;
+    std::vector<Sums> sums;
+};
+
 GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineTransform& toRamp,
                                const ColorSpace& target)
     : shape(shape), toRamp(toRamp), size(target.componentCount() + 1) {
@@ -45,28 +88,40 @@ GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineT
         }
         sample.components[size - 1] = static_cast<float>(places[i].second);
     }
-    smoothJumps();
+    softenJumps();
 }
 
-// Where the colour jumps, the edge would be jagged: it gets as wide as a pixel.
-void GradientSource::smoothJumps() {
-    constexpr float jump = 0.05f;
-    const auto step =
-        static_cast<float>(shape == Shape::linear ? std::hypot(toRamp.a, toRamp.c)
-                                                  : std::sqrt(std::abs(toRamp.determinant())));
+// Where the colour jumps, the edge would be jagged. There each place gets the average of the pixel
+// around it.
+void GradientSource::softenJumps() {
+    constexpr float noticeable = 0.05f;
+    constexpr float coincident = 1e-5f;  // functions of a page are searched for jumps down to this
+    std::vector<float> jumps;
     for (std::size_t i = 0; i + 1 < samples.size(); i++) {
         const Sample &low = samples[i], &high = samples[i + 1];
         float change = 0;
         for (int c = 0; c < size; c++)
             change = std::max(change, std::abs(high.components[c] - low.components[c]));
-        if (change < jump || high.location - low.location >= step) continue;
-        const float middle = (low.location + high.location) / 2;
-        for (std::size_t k = i + 1; k-- > 0 && samples[k].location > middle - step / 2;)
-            samples[k].location = middle - step / 2;
-        for (std::size_t k = i + 1; k < samples.size() && samples[k].location < middle + step / 2;
-             k++)
-            samples[k].location = middle + step / 2;
+        if (change >= noticeable && high.location - low.location <= coincident)
+            jumps.push_back(high.location);
     }
+    if (jumps.empty()) return;
+
+    const auto half =
+        static_cast<float>(shape == Shape::linear ? std::hypot(toRamp.a, toRamp.c)
+                                                  : std::sqrt(std::abs(toRamp.determinant()))) /
+        2;
+    const RampAverages averages(samples, size);
+    std::vector<Sample> softened;
+    for (const Sample& sample : samples) {
+        const auto jump = std::ranges::lower_bound(jumps, sample.location - half);
+        if (jump == jumps.end() || *jump > sample.location + half) softened.push_back(sample);
+    }
+    for (const float jump : jumps)
+        for (const float location : {jump - half, jump + half})
+            softened.push_back(averages.around(location, half));
+    std::ranges::stable_sort(softened, {}, &Sample::location);
+    samples = std::move(softened);
 }
 
 void GradientSource::read(int x, int y, int count, float* pixels) const {
@@ -86,7 +141,7 @@ void GradientSource::read(int x, int y, int count, float* pixels) const {
             return low.components[c] + (high.components[c] - low.components[c]) * share;
         };
         const float alpha = mixed(size - 1);
-        for (int c = 0; c < size - 1; c++) pixels[c] = mixed(c) * alpha;
+        for (int c = 0; c < size - 1; c++) pixels[c] = std::min(mixed(c), 1.f) * alpha;
         pixels[size - 1] = alpha;
     }
 }
@@ -158,14 +213,13 @@ void ImageSource::prepare(const Image& image, int reductionX, int reductionY,
                 const std::uint8_t* from = &averages[x * imageSize];
                 const int alpha = from[imageSize - 1];
                 for (int c = 0; c < imageSize - 1; c++)
-                    colors[x * (imageSize - 1) + c] =
-                        alpha == 0 ? 0 : std::min(255, (from[c] * 255 + alpha / 2) / alpha);
+                    colors[x * (imageSize - 1) + c] = unpremultiplied(from[c], alpha);
             }
             conversion.convert(colors, converted, width);
             for (std::size_t x = 0; x < width; x++) {
                 const int alpha = averages[(x + 1) * imageSize - 1];
                 for (int c = 0; c < size - 1; c++)
-                    to[x * size + c] = (converted[x * (size - 1) + c] * alpha + 127) / 255;
+                    to[x * size + c] = premultiplied(converted[x * (size - 1) + c], alpha);
                 to[x * size + size - 1] = alpha;
             }
         }
@@ -222,30 +276,69 @@ SheetSource::SheetSource(const PixelSheet& sheet, const ColorSpace& from, const 
     : sheet(sheet), from(from), to(to), conversion(from, to) {}
 
 void SheetSource::read(int x, int y, int count, float* pixels) const {
-    const std::size_t fromSize = from.componentCount() + 1, toSize = to.componentCount() + 1;
-    std::fill_n(pixels, count * toSize, 0.f);
+    convert(x, y, count, pixels);
+}
+
+const std::uint8_t* SheetSource::bytes(int x, int y, int count, std::uint8_t* buffer) const {
+    convert(x, y, count, buffer);
+    return buffer;
+}
+
+template <class T>
+void SheetSource::convert(int x, int y, int count, T* pixels) const {
+    const int fromSize = from.componentCount() + 1, toSize = to.componentCount() + 1;
+    std::fill_n(pixels, count * toSize, T{});
     const PixelBox drawn = sheet.box().intersected({x, y, x + count, y + 1});
     if (drawn.isEmpty()) return;
 
-    const std::size_t width = drawn.width();
-    std::vector<float> row(width * fromSize), colors, converted(width * (toSize - 1));
+    std::vector<T> row(static_cast<std::size_t>(drawn.width()) * fromSize);
     sheet.read(drawn.left, y, drawn.width(), row.data());
-    invertInks(from.model(), std::span<float>(row));
-    for (std::size_t i = 0; i < row.size(); i++)
-        if (const std::size_t c = i % fromSize; c + 1 < fromSize) {
-            const float alpha = row[i - c + fromSize - 1];
-            colors.push_back(alpha > 0 ? row[i] / alpha : 0);
-        }
-    conversion.convert(colors, converted, width);
+    invertInks(from.model(), std::span<T>(row));
 
-    float* target = pixels + (drawn.left - x) * toSize;
-    for (std::size_t i = 0; i < width; i++) {
-        const float alpha = row[(i + 1) * fromSize - 1];
-        for (std::size_t c = 0; c + 1 < toSize; c++)
-            target[i * toSize + c] = converted[i * (toSize - 1) + c] * alpha;
-        target[(i + 1) * toSize - 1] = alpha;
+    // Many pixels are transparent, or have the colour of the one before.
+    struct Run {
+        int start, end;
+    };
+    std::vector<Run> runs;
+    std::vector<T> colors;
+    for (int i = 0; i < drawn.width(); i++) {
+        const T* pixel = &row[i * fromSize];
+        const T alpha = pixel[fromSize - 1];
+        if (alpha == 0) continue;
+        if (!runs.empty() && runs.back().end == i &&
+            std::equal(pixel, pixel + fromSize, pixel - fromSize)) {
+            runs.back().end++;
+            continue;
+        }
+        runs.push_back({i, i + 1});
+        for (int c = 0; c < fromSize - 1; c++) colors.push_back(unpremultiplied(pixel[c], alpha));
     }
-    invertInks(to.model(), std::span(target, width * toSize));
+    std::vector<T> converted(runs.size() * (toSize - 1));
+    conversion.convert(colors, converted, runs.size());
+
+    T* const start = pixels + (drawn.left - x) * toSize;
+    const T* color = converted.data();
+    for (const Run& run : runs) {
+        T* first = start + run.start * toSize;
+        const T alpha = row[(run.start + 1) * fromSize - 1];
+        for (int c = 0; c < toSize - 1; c++) first[c] = premultiplied(*color++, alpha);
+        first[toSize - 1] = alpha;
+        invertInks(to.model(), std::span(first, toSize));
+        for (int i = run.start + 1; i < run.end; i++)
+            std::copy_n(first, toSize, start + i * toSize);
+    }
+}
+
+void CopiedImageSource::read(int x, int y, int count, float* pixels) const {
+    const std::uint8_t* from = bytes(x, y, count, nullptr);
+    const int size = image.colorSpace().componentCount() + 1;
+    std::transform(from, from + count * size, pixels, [](int value) { return value / 255.f; });
+}
+
+const std::uint8_t* CopiedImageSource::bytes(int x, int y, int, std::uint8_t*) const {
+    const std::size_t size = image.colorSpace().componentCount() + 1;
+    return image.pixels().data() +
+           (static_cast<std::size_t>(y - top) * image.width() + (x - left)) * size;
 }
 
 }  // namespace zerafin

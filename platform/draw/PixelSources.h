@@ -21,7 +21,9 @@ class GradientSource : public PixelSource {
         float components[5];  // alpha last, not premultiplied
     };
 
-    void smoothJumps();
+    class RampAverages;
+
+    void softenJumps();
 
     Shape shape;
     AffineTransform toRamp;
@@ -51,13 +53,30 @@ class ImageSource : public PixelSource {
     std::vector<std::uint8_t> pixels;
 };
 
+// A picture whose pixels are those that are painted on, in the same colour space and without inks.
+class CopiedImageSource : public PixelSource {
+  public:
+    // Where the picture's top left corner lies.
+    CopiedImageSource(const Image& image, int left, int top) : image(image), left(left), top(top) {}
+    void read(int x, int y, int count, float* pixels) const override;
+    const std::uint8_t* bytes(int x, int y, int count, std::uint8_t*) const override;
+
+  private:
+    const Image& image;
+    int left, top;
+};
+
 // What was painted in another colour space.
 class SheetSource : public PixelSource {
   public:
     SheetSource(const PixelSheet&, const ColorSpace& from, const ColorSpace& to);
     void read(int x, int y, int count, float* pixels) const override;
+    const std::uint8_t* bytes(int x, int y, int count, std::uint8_t* buffer) const override;
 
   private:
+    template <class T>
+    void convert(int x, int y, int count, T* pixels) const;
+
     const PixelSheet& sheet;
     ColorSpace from, to;
     ColorConversion conversion;

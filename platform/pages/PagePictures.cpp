@@ -189,9 +189,9 @@ std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap
                 if (isMasked && opacity->matte)
                     for (int c = 0; c < components; c++)
                         to[c] =
-                            std::clamp(to[c] - matte[c] + (matte[c] * alpha + 127) / 255, 0, alpha);
+                            std::clamp(to[c] - matte[c] + premultiplied(matte[c], alpha), 0, alpha);
                 else if (alpha < 255)
-                    for (int c = 0; c < components; c++) to[c] = (to[c] * alpha + 127) / 255;
+                    for (int c = 0; c < components; c++) to[c] = premultiplied(to[c], alpha);
             }
             reducer.add(row);
         }

@@ -64,13 +64,7 @@ void Bitmap::draw(const PDFPage& page) {
     if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
 
     const SavedState state(*this);
-    const Depths before = depths();
-    try {
-        renderer->draw(page, *this);
-    } catch (...) {
-        leaveTo(before);
-        throw;
-    }
+    renderer->draw(page, *this);
 }
 
 }  // namespace zerafin

@@ -1,0 +1,55 @@
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <random>
+
+#include "core/model/TestObjects.h"
+#include "core/render/ArtworkRenderer.h"
+#include "platform/draw/BitmapContext.h"
+
+// A board on a 4K screen, drawn plainly and as inks. "ratio" is the inks' time against the plain
+// one.
+namespace zerafin {
+namespace {
+
+constexpr int width = 3840, height = 2160;
+
+DrawingObjects shapes(int count) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<> unit;
+    DrawingObjects objects;
+    for (int i = 0; i < count; i++) {
+        const Rect box{width * 0.9 * unit(random), height * 0.9 * unit(random),
+                       20 + 100 * unit(random), 20 + 100 * unit(random)};
+        auto object = test::object(i, i % 2 ? DrawingGeometry(EllipseGeometry{box})
+                                            : DrawingGeometry(RectangleGeometry{box}));
+        object.appearance.fill = SourceColor::rgb(unit(random), unit(random), unit(random));
+        object.appearance.stroke = {};
+        objects.push_back(object);
+    }
+    return objects;
+}
+
+double seconds(const DrawingObjects& objects, const std::optional<Data>& profile) {
+    const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
+    context->concatenate({1, 0, 0, -1, 0, height});
+    const auto start = std::chrono::steady_clock::now();
+    ArtworkRenderer::draw(objects, *context, profile);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void drawInks(benchmark::State& state) {
+    const DrawingObjects objects = shapes(static_cast<int>(state.range(0)));
+    double plain = 0, inks = 0;
+    for (auto _ : state) {
+        plain += seconds(objects, std::nullopt);
+        inks += seconds(objects, SourceColor::defaultCMYKProfile());
+    }
+    state.counters["ratio"] = inks / plain;
+}
+BENCHMARK(drawInks)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace zerafin
+
+BENCHMARK_MAIN();
