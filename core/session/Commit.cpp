@@ -98,9 +98,13 @@ DrawingObjects DocumentSession::followingLinks(const Snapshot& before,
     });
 }
 
-bool DocumentSession::refuseEdit(const Snapshot& before, std::string reason) {
+bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reason) {
     restoreSnapshot(before);
-    status = std::move(reason);
+    return refuse(reason);
+}
+
+bool DocumentSession::refuse(const std::string& reason) {
+    status = reason;
     notify();
     return false;
 }

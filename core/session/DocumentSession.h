@@ -620,8 +620,8 @@ class DocumentSession {
     bool commitEdit(DrawingObjects edited, const IDSet& selection, std::string actionName) {
         return commitEdit(std::move(edited), selection, std::move(actionName), {});
     }
-    bool refuseEdit(const Snapshot& before, std::string reason);  // false
-    bool refuse(std::string reason);                              // without anything to bring back
+    bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
+    bool refuse(const std::string& reason);  // without anything to bring back
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
     DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
@@ -694,6 +694,8 @@ class DocumentSession {
     class ShapeDrag;
     class ResizeDrag;
     class RotateDrag;
+    class CornerDrag;
+    class GuideDrag;
     Observed<std::shared_ptr<Drag>> drag{observation};
     // A press on an artboard's title, until the pointer has left its place.
     struct PendingArtboardMove {
@@ -712,6 +714,8 @@ class DocumentSession {
     void startPendingArtboardMove(Point view, GestureModifiers,
                                   const std::function<void()>& presentArtboard);
     bool acceptsPreview();  // cancels the drag when it could not be committed
+    CanvasPressResult pressGradient(Point view, const CanvasPress&, const GradientHandle&);
+    void pressArtboardTitle(Point view, const UUID&, bool duplicate);
     std::string snapFeedback(std::span<const SnapMatch>) const;
     bool isDragging(std::initializer_list<int> kinds) const;
 
@@ -779,7 +783,9 @@ class DocumentSession {
 
     // ---- Appearance
 
+    void updateToolSettings(const std::function<void(DrawingToolSettings&)>& change);
     void rememberLineThickness(double);
+    void rememberRectangleRadius(double);
     struct GradientSelection {
         std::map<PaintChannel, UUID> stops;
         std::map<PaintChannel, GradientHandle> handles;

@@ -11,12 +11,8 @@ std::optional<ResizeHandle> DocumentSession::activeArtboardResize() const {
 
 void DocumentSession::startPendingArtboardMove(Point, GestureModifiers,
                                                const std::function<void()>&) {}
-std::string DocumentSession::snapFeedback(std::span<const SnapMatch>) const {
-    return "";
-}
-void DocumentSession::commitDrawing(const Snapshot&) {
-    cancelGesture();
-}
+
+void DocumentSession::beginArtboardResize(const ArtboardResizeTarget&, Point) {}
 
 // Shapes
 std::optional<Point> DocumentSession::cornerRadiusHandlePosition() const {
@@ -24,6 +20,10 @@ std::optional<Point> DocumentSession::cornerRadiusHandlePosition() const {
 }
 
 // Points
+void DocumentSession::beginPointEditing(const UUID&) {}
+bool DocumentSession::doubleClick(Point) {
+    return false;
+}
 std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const DrawingObjects&,
                                                                       const IDSet&, bool,
                                                                       Point) const {
@@ -38,6 +38,21 @@ std::vector<PathVertex> DocumentSession::editingVertices() const {
 void DocumentSession::selectVertices(const IDSet&) {}
 
 // Appearance
+void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSettings&)>&) {}
+void DocumentSession::rememberRectangleRadius(double) {}
+bool DocumentSession::permitsPaint(const Paint&) const {
+    return true;
+}
+bool DocumentSession::sampleAppearance(Point) {
+    return false;
+}
+bool DocumentSession::resetGradientMidpoint(const UUID&) {
+    return false;
+}
+void DocumentSession::selectGradientStop(PaintChannel, const UUID&) {}
+bool DocumentSession::hasCurrentColorPickerDraft() const {
+    return false;
+}
 void DocumentSession::rememberLineThickness(double) {}
 std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
     return {};

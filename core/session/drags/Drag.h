@@ -51,6 +51,7 @@ class DocumentSession::Drag {
     virtual std::string description() const = 0;  // for the status line
     // The objects that must not attract the drag, since it changes them.
     virtual IDSet objectsNotToSnapTo() const { return {}; }
+    virtual Artboard boardToSnapTo() const { return session.artboard(); }
     virtual void prepareSnapping(SnapScene&, GestureModifiers) {}
 
     // Shows what would come of a release here. False when there is nothing new to show.
@@ -107,6 +108,9 @@ Point DocumentSession::Drag::snapped(SnapQuery query, GestureModifiers modifiers
     session.snapMatches = std::move(result.matches);
     return result.offset;
 }
+
+// A press that moves less than this is a click. In view points.
+constexpr double clickDistance = 3;
 
 // The corners, the middles of the sides and the centre.
 std::vector<Point> anchorPoints(const Rect&);

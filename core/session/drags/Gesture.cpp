@@ -4,7 +4,9 @@
 
 #include "core/model/ConcentricCorners.h"
 #include "core/session/CanvasObjectIndex.h"
+#include "core/session/drags/CornerDrag.h"
 #include "core/session/drags/Drag.h"
+#include "core/session/drags/GuideDrag.h"
 #include "core/session/drags/MarqueeDrag.h"
 #include "core/session/drags/MoveDrag.h"
 #include "core/session/drags/PanDrag.h"
@@ -16,9 +18,6 @@
 namespace zerafin {
 
 namespace {
-
-// A press that moves less than this is a click. In view points.
-constexpr double clickDistance = 3;
 
 bool wantsSelection(GestureModifiers modifiers) {
     return modifiers.contains(GestureModifiers::temporarySelection) &&
@@ -43,14 +42,21 @@ void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
     CanvasTarget target = canvasTarget(view, press, false);
     if (!pans && !std::holds_alternative<GradientHandle>(target)) {
         activateArtboard(view);
-        target = canvasTarget(view, press, false);
-        const bool isGuide = std::holds_alternative<LayoutGuide>(target);
-        if (!isGuide) selectedGuideID = std::nullopt;
-        if (!isGuide && tool() != EditorTool::selection && !canDraw()) {
+        target = canvasTarget(view, press, false);  // now that it is the active one
+    }
+    if (const auto* guide = std::get_if<LayoutGuide>(&target)) {
+        selectGuide(guide->id);
+        return begin(std::make_shared<GuideDrag>(*this, view, *guide, false), modifiers);
+    }
+    if (!pans) {
+        selectedGuideID = std::nullopt;
+        if (tool() != EditorTool::selection && !canDraw()) {
             updateStatusHint();
             return notify();
         }
     }
+    if (std::holds_alternative<canvas::LineEndpoint>(target))
+        beginPointEditing(selectedIDs().front());
     if (auto made = dragFor(target, view, modifiers)) {
         begin(std::move(made), modifiers);
         updateGesture(view, modifiers);
@@ -64,7 +70,7 @@ void DocumentSession::begin(std::shared_ptr<Drag> next, GestureModifiers modifie
     const IDSet excluded = next->objectsNotToSnapTo();
     next->scene.emplace(selectableObjects().filtered(
                             [&](const auto& object) { return !excluded.contains(object.id); }),
-                        artboard());
+                        next->boardToSnapTo());
     next->prepareSnapping(*next->scene, modifiers);
 }
 
@@ -77,8 +83,7 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
 
     if (std::holds_alternative<canvas::Drawing>(target)) {
         if (const auto reason = newObjectColorUnavailableReason()) {
-            status = *reason;
-            notify();
+            refuse(*reason);
             return nullptr;
         }
         return std::make_shared<ShapeDrag>(*this, view);
@@ -87,6 +92,9 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
         return dragOfObject(*object, view, shift, option);
     if (const auto* handle = std::get_if<ResizeHandle>(&target))
         return std::make_shared<ResizeDrag>(*this, view, *handle);
+    if (std::holds_alternative<canvas::CornerRadius>(target))
+        if (const auto object = selectedObject())
+            return std::make_shared<CornerDrag>(*this, view, *object);
     if (const auto pivot = selectionPivot();
         pivot && std::holds_alternative<canvas::Rotation>(target))
         return std::make_shared<RotateDrag>(*this, view, *pivot);
@@ -178,6 +186,31 @@ void DocumentSession::endGesture(Point view, GestureModifiers modifiers) {
     }
     updateGesture(view, modifiers);
     if (const auto running = drag()) running->end({view, modifiers});
+}
+
+// Makes an object of the shape that is shown.
+void DocumentSession::commitDrawing(const Snapshot& before) {
+    const auto drawn = drawingPreview();
+    const EditorTool drawnWith = tool();
+    const ObjectAppearance appearance = newObjectAppearance(drawnWith);
+    const bool isPermitted = permitsPaint(appearance.fill) && permitsPaint(appearance.stroke);
+    resetGestureState();
+    if (!drawn) return notify();
+    if (!isPermitted) {
+        refuse(
+            "Palette Only · deselect artwork and choose palette Fill/Stroke before creating "
+            "objects.");
+        return;
+    }
+    if (drawnWith == EditorTool::pen) pointEditing = std::nullopt;
+    DrawingObjects edited = objects();
+    edited.push_back(*drawn);
+    if (!commitEdit(std::move(edited), {drawn->id}, "Create " + std::string(rawValue(drawnWith)),
+                    {.before = before}))
+        return;
+    updateToolSettings([&](auto& settings) { settings[drawnWith] = appearance; });
+    presentSelectionInspector();
+    notify();
 }
 
 void DocumentSession::releaseTemporarySelection() {

@@ -27,6 +27,13 @@ std::vector<WalkStep> pointerSteps() {
              for (int i = pick(r, 4); i > 0; --i) s.updateGesture(anywhere(r), modifiers(r));
              s.endGesture(anywhere(r), modifiers(r));
          }},
+        {"pressCanvas",
+         [=](auto& s, auto& r) {
+             CanvasPress press{.modifiers = modifiers(r), .clickCount = 1 + pick(r, 2)};
+             if (!pick(r, 5)) press.titleArtboardID = pickFrom(r, s.artboards()).id;
+             if (!pick(r, 5)) press.guideCreation = GuideOrientation::vertical;
+             s.pressCanvas(anywhere(r), press);
+         }},
         {"updateModifiers", [=](auto& s, auto& r) { s.updateModifiers(modifiers(r)); }},
         {"setZoom",
          [=](auto& s, auto& r) { s.setZoom(pick(r, 4) ? 1 : pick(r, 300) / 30.0, anywhere(r)); }},

@@ -80,12 +80,6 @@ double DocumentSession::geometryOfDrawing(GeometryField field) const {
     return numberOf(field, position(transformOrigin(), box), box);
 }
 
-bool DocumentSession::refuse(std::string reason) {
-    status = std::move(reason);
-    notify();
-    return false;
-}
-
 // Moves the selection as one step that can be repeated.
 bool DocumentSession::commitMove(Point offset, std::string actionName) {
     DrawingObjects edited = objects();
