@@ -13,6 +13,11 @@
 
 namespace zerafin {
 
+// From the six numbers that PDF writes.
+inline AffineTransform transformOf(const double* m) {
+    return {m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
 // Draws on a bitmap what Poppler reads from a page. All shapes, also glyphs and strokes, go the way
 // that our own artwork goes, so that a page and its import look the same to the pixel.
 class PageOutput final : public OutputDev {
@@ -92,6 +97,8 @@ class PageOutput final : public OutputDev {
     void useFill(GfxState*);
     void useStroke(GfxState*);
     void strokePath(GfxState*, const Path&);
+    Image drawTile(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
+                   const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);
     void placePicture(const Image&, bool interpolate);
     void drawPicture(GfxState*, Object* ref, bool isInline, bool interpolate,
