@@ -10,7 +10,8 @@ struct PageDrawingStopped : std::runtime_error {
 };
 
 // Some pages take for ever. While this lives, drawing one on the same thread throws
-// PageDrawingStopped as soon as the condition holds.
+// PageDrawingStopped as soon as the condition holds. Every stop loses a little memory: it is for
+// processes that end soon.
 class PageDrawingLimit {
   public:
     explicit PageDrawingLimit(std::function<bool()> isReached);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <sstream>
 
 #include "platform/draw/TestPictures.h"
@@ -333,16 +334,21 @@ TEST(PageRenderer, stopsWhenItIsTold) {
         const PageDrawingLimit counting([&] { return count++, false; });
         context->draw(page);
     }
-    const AffineTransform before = context->transform();
-    for (int i = 0; i < count; i++) {
-        SCOPED_TRACE(i);
-        int left = i;
-        const PageDrawingLimit limit([&] { return left-- == 0; });
-        EXPECT_THROW(context->draw(page), PageDrawingStopped);
-        EXPECT_EQ(context->transform(), before);
-    }
     EXPECT_GT(count, 5);
-    context->draw(page);
+    const AffineTransform before = context->transform();
+    const auto stopEverywhere = [&] {
+        for (int i = 0; i < count; i++) {
+            SCOPED_TRACE(i);
+            int left = i;
+            const PageDrawingLimit limit([&] { return left-- == 0; });
+            EXPECT_THROW(context->draw(page), PageDrawingStopped);
+            EXPECT_EQ(context->transform(), before);
+        }
+        context->draw(page);
+        std::_Exit(testing::Test::HasFailure());
+    };
+    // In a process of its own, since a parser that is left loses some memory.
+    EXPECT_EXIT(stopEverywhere(), testing::ExitedWithCode(0), "");
 }
 
 // A page that blends as inks is converted when it is finished.
