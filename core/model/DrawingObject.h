@@ -64,6 +64,7 @@ struct DrawingObject {
     Path localStrokePath() const;
     Path strokePath() const;                         // in document coordinates
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
+    Point lineBodyOffset() const;  // to its middle, which may lie beside the line
     double strokeWeight() const;
     // Dashes must not be too many for the outline.
     bool hasValidStrokeStyle() const;

@@ -89,23 +89,27 @@ Path clippedBand(const Path& shape, const StrokeStyle& style) {
     return made;
 }
 
+// The part of a line's thickness that lies against its normal.
+double thicknessAgainstNormal(const LineGeometry& line, const StrokeStyle& style) {
+    if (style.usesLegacyLinePlacement) return std::floor(line.thickness / 2);
+    if (style.alignment == StrokeAlignment::center) return line.thickness / 2;
+    return style.alignment == StrokeAlignment::outside ? line.thickness : 0;
+}
+
+Point bodyOffset(const LineGeometry& line, const StrokeStyle& style) {
+    return line.normal() * (line.thickness / 2 - thicknessAgainstNormal(line, style));
+}
+
 // What a line covers, whichever end comes first.
 Path lineBody(const LineGeometry& line, const StrokeStyle& style) {
     if (style.usesLegacyLinePlacement && !style.isDashed) return line.path();
-    double against = 0;  // the part of the thickness that lies against the normal
-    if (style.usesLegacyLinePlacement)
-        against = std::floor(line.thickness / 2);
-    else if (style.alignment == StrokeAlignment::center)
-        against = line.thickness / 2;
-    else if (style.alignment == StrokeAlignment::outside)
-        against = line.thickness;
-    if (!style.isDashed) return line.strip(against);
+    if (!style.isDashed) return line.strip(thicknessAgainstNormal(line, style));
     if (line.normal() == Point{}) return {};  // no length
 
     // Dashes begin at the left end, or at the upper one, and run along the middle of the body.
     Point first = line.start.position, second = line.end.position;
     if (second.x < first.x || (second.x == first.x && second.y < first.y)) std::swap(first, second);
-    const Point shift = line.normal() * (line.thickness / 2 - against);
+    const Point shift = bodyOffset(line, style);
     PathBuilder middle;
     middle.move(first + shift);
     middle.line(second + shift);
@@ -189,6 +193,11 @@ void prepareStrokes(const DrawingObjects& objects) {
 
 Path DrawingObject::strokePath() const {
     return localStrokePath().transformed(transform.affine()).value_or(Path());
+}
+
+Point DrawingObject::lineBodyOffset() const {
+    const auto* line = geometry.as<LineGeometry>();
+    return line ? bodyOffset(*line, appearance.strokeStyle) : Point{};
 }
 
 std::optional<Path> DrawingObject::localSelectionPath() const {

@@ -20,13 +20,10 @@ Rect hitBoundsOf(const DrawingObject& object) {
 
 std::optional<PlacedLineSegment> placedLineSegment(const DrawingObject& object) {
     const auto* line = object.geometry.as<LineGeometry>();
-    const auto body = line ? object.localSelectionPath() : std::nullopt;
-    if (!body) return std::nullopt;
+    if (!line) return std::nullopt;
 
-    // The stroke may lie on one side of the line.
     const Point start = line->start.position, end = line->end.position;
-    const Rect box = body->boundingBox();
-    const Point offset = Point{box.midX(), box.midY()} - (start + end) * 0.5;
+    const Point offset = object.lineBodyOffset();
     const Point across{start.y - end.y, end.x - start.x};
     const auto transform = object.transform.affine();
     return PlacedLineSegment{

@@ -32,10 +32,6 @@ std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const Draw
 std::optional<PathVertex> DocumentSession::vertex(Point) const {
     return {};
 }
-std::vector<PathVertex> DocumentSession::editingVertices() const {
-    return {};
-}
-void DocumentSession::selectVertices(const IDSet&) {}
 
 // Appearance
 void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSettings&)>&) {}
