@@ -97,6 +97,21 @@ TEST(DrawingGeometry, boxes) {
     }
 }
 
+TEST(DrawingGeometry, snapPoints) {
+    const Rect box{10, 20, 40, 30}, flipped{50, 50, -40, -30};
+    const std::vector<Point> corners{{10, 20}, {50, 20}, {50, 50}, {10, 50}};
+    EXPECT_EQ(DrawingGeometry(RectangleGeometry{box}).snapPoints(), corners);
+    EXPECT_EQ(DrawingGeometry(RectangleGeometry{flipped}).snapPoints(), corners);
+    EXPECT_EQ(DrawingGeometry(EllipseGeometry{box}).snapPoints(),
+              (std::vector<Point>{{30, 20}, {50, 35}, {30, 50}, {10, 35}}));
+    EXPECT_EQ(DrawingGeometry(line({1, 2}, {3, 4})).snapPoints(),
+              (std::vector<Point>{{1, 2}, {3, 4}}));
+    const auto rounded = DrawingGeometry(RoundedRectangleGeometry{box, 5}).snapPoints();
+    EXPECT_EQ(rounded.size(), 8u);
+    EXPECT_EQ(rounded[0], (Point{45, 20}));
+    EXPECT_TRUE(DrawingGeometry(NativeText{box, {}}).snapPoints().empty());
+}
+
 TEST(DrawingGeometry, fitsIntoABox) {
     const Rect target{100, 200, 21, 7};
     const struct {

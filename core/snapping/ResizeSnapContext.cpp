@@ -8,11 +8,6 @@ namespace {
 
 constexpr double sameness = 1e-7;
 
-bool isCorner(ResizeHandle handle) {
-    const Point direction = fraction(handle);
-    return direction.x != 0 && direction.y != 0;
-}
-
 // Whether the handle drags the left or the right edge.
 bool movesAcross(ResizeHandle handle) {
     return fraction(handle).y == 0;
@@ -20,18 +15,23 @@ bool movesAcross(ResizeHandle handle) {
 
 }  // namespace
 
+bool ResizeSnapContext::isCorner() const {
+    const Point direction = fraction(handle);
+    return direction.x != 0 && direction.y != 0;
+}
+
 Point ResizeSnapContext::edgeDirection() const {
-    if (isCorner(handle)) return {};
+    if (isCorner()) return {};
     return transform.applyLinear(movesAcross(handle) ? Point{0, 1} : Point{1, 0});
 }
 
 Point ResizeSnapContext::handleDirection() const {
-    if (isCorner(handle)) return {};
+    if (isCorner()) return {};
     return transform.applyLinear(movesAcross(handle) ? Point{1, 0} : Point{0, 1});
 }
 
 std::optional<Rect> ResizeSnapContext::edgeBounds() const {
-    if (isCorner(handle)) return std::nullopt;
+    if (isCorner()) return std::nullopt;
     Point first = position(handle, bounds), second = first;
     if (movesAcross(handle))
         first.y = bounds.minY(), second.y = bounds.maxY();

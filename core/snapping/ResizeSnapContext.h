@@ -15,6 +15,7 @@ struct ResizeSnapContext {
     AffineTransform transform;           // from there to the document
     std::function<Rect(Point)> resized;  // the box when the handle is dragged on by a local offset
 
+    bool isCorner() const;
     // None for the handle of a corner.
     std::optional<Rect> edgeBounds() const;
     // The point of the dragged edge that the resize can carry exactly onto the given one, if it

@@ -1,27 +1,98 @@
 #include "core/snapping/SnapScene.h"
 
+#include <cmath>
 #include <utility>
+
+#include "core/geometry/Coordinates.h"
+#include "core/snapping/SnapSearch.h"
 
 namespace zerafin {
 
-SnapScene::SnapScene(DrawingObjects objects, Artboard board)
-    : allObjects(std::move(objects)), artboard(std::move(board)) {}
+namespace {
 
-// Nothing attracts yet.
-SnapResult SnapScene::snapPoint(const SnapQuery&) const {
-    return {};
+constexpr const char* originalAngleKey = "0:original-angle";
+constexpr double samePlace = 1e-7;
+
+}  // namespace
+
+SnapScene::SnapScene(DrawingObjects objects, Artboard board)
+    : allObjects(std::move(objects)),
+      artboard(std::move(board)),
+      targets(std::make_shared<SnapTargets>(allObjects)) {}
+
+SnapResult SnapScene::snapPoint(const SnapQuery& query) const {
+    return SnapSearch(*this, *targets, query, {}).run();
 }
 
 SnapResult SnapScene::snapOriginalAngle(const SnapQuery& query) const {
-    return snapPoint(query);
+    if (!query.originalAngleLine || query.points.empty()) return snapPoint(query);
+    const SnapSegment& line = *query.originalAngleLine;
+    const Point start = query.points[0], pointer = start + query.offset;
+    const auto isOtherEnd = [&](Point end) {
+        return std::abs(end.x - line.b.x) < samePlace && std::abs(end.y - line.b.y) < samePlace;
+    };
+
+    const SnapSettings& settings = query.settings;
+    const bool attracts =
+        settings.point || settings.edge || settings.glyph || settings.guide || settings.grid;
+    const bool isHeld = std::any_of(query.previous.begin(), query.previous.end(),
+                                    [](const SnapMatch& m) { return m.key == originalAngleKey; });
+    const double radius = isHeld ? SnapContest::heldRadius : SnapContest::captureRadius;
+    const auto foot = line.lineProjection(pointer);
+    if (!settings.smart || !attracts || !foot || !(length(*foot - pointer) * query.zoom <= radius))
+        return SnapSearch(*this, *targets, query,
+                          {.accepts = [&](Point delta) { return !isOtherEnd(start + delta); }})
+            .run();
+
+    SnapQuery along{
+        .points = {*foot}, .zoom = query.zoom, .settings = settings, .previous = query.previous};
+    along.settings.pixel = along.settings.smart = false;
+    const SnapResult attraction =
+        SnapSearch(*this, *targets, along,
+                   {.constraintLine = line,
+                    .accepts = [&](Point delta) { return !isOtherEnd(*foot + delta); }})
+            .run();
+
+    Point end = *foot;
+    if (!attraction.matches.empty()) {
+        end = attraction.matches[0].actual;
+    } else {
+        // On an upright or level line the drag keeps to its whole pixels.
+        if (line.a.x == line.b.x) end.y = start.y;
+        if (line.a.y == line.b.y) end.x = start.x;
+        if (isOtherEnd(end)) return {};
+    }
+    SnapResult result{{{SnapKind::smart, end, end, originalAngleKey}}, end - start};
+    if (!attraction.matches.empty()) result.matches.push_back(attraction.matches[0]);
+    return result;
 }
 
-SnapResult SnapScene::snapMovingBounds(const SnapQuery& query, Point, SnapAxes) const {
-    return snapPoint(query);
+SnapResult SnapScene::snapMovingBounds(const SnapQuery& query, Point baselineShift,
+                                       SnapAxes movableAxes) const {
+    const auto keepsCourse = [&](Point delta) {
+        return (movableAxes & xAxis || delta.x == 0) && (movableAxes & yAxis || delta.y == 0);
+    };
+    return SnapSearch(*this, *targets, query,
+                      {.isMoving = true, .baselineShift = baselineShift, .accepts = keepsCourse})
+        .run();
 }
 
-SnapResult SnapScene::snapGuidePosition(const SnapQuery& query, GuideOrientation) const {
-    return snapPoint(query);
+SnapResult SnapScene::snapGuidePosition(const SnapQuery& query,
+                                        GuideOrientation orientation) const {
+    if (query.points.empty()) return {};
+    const Size board = artboard.bounds.size();
+    const bool isVertical = orientation == GuideOrientation::vertical;
+    const double start = coordinate(orientation, query.points[0]),
+                 extent = isVertical ? board.width : board.height;
+    const auto staysOnBoard = [&](Point delta) {
+        const double position = start + coordinate(orientation, delta);
+        return position >= 0 && position <= extent && isWithinLimit(position);
+    };
+    SnapQuery unrounded = query;
+    unrounded.settings.pixel = false;
+    return SnapSearch(*this, *targets, unrounded,
+                      {.onlyAxis = isVertical ? xAxis : yAxis, .accepts = staysOnBoard})
+        .run();
 }
 
 }  // namespace zerafin

@@ -27,7 +27,7 @@ struct SnapQuery {
     std::vector<SnapMatch> previous;  // of the last update: what has snapped is held on to
 
     std::optional<SnapAxes> axes;  // snap along these only
-    // Meets targets exactly: offsets are neither rounded to whole pixels nor adjusted.
+    // Points, guides and the grid are met exactly: the offset is neither rounded nor adjusted.
     bool isExact = false;
     // What the drag makes of an offset. It may refuse it, or change the axis that doesn't snap.
     std::function<std::optional<Point>(Point)> adjust;

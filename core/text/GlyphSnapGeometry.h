@@ -8,7 +8,6 @@
 
 #include "platform/base/EnumText.h"
 #include "platform/base/Geometry.h"
-#include "platform/path/Path.h"
 
 namespace zerafin {
 
@@ -39,14 +38,15 @@ struct SnapSegment {
     bool operator==(const SnapSegment&) const = default;
 };
 
-// What a text object offers to snap to, in document coordinates.
+// What a text object offers to snap to, in document coordinates. The glyphs' outlines come apart
+// from it, since they take much more memory: NativeText::glyphContour().
 struct GlyphSnapGeometry {
     std::vector<SnapSegment> metrics;  // keyed by row, run and feature
-    Path path;                         // all glyph outlines
+    Rect contourBounds = Rect::null();
 
-    // Null when there is neither a path nor a metric line.
+    // Null when there is nothing.
     Rect bounds() const {
-        Rect box = path.boundingBox();
+        Rect box = contourBounds;
         for (const auto& segment : metrics) box = box.united(segment.a).united(segment.b);
         return box;
     }

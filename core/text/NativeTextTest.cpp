@@ -273,8 +273,10 @@ TEST(NativeText, snapsToTheLinesOfItsRuns) {
     const Rect h = rows.glyphPaths(false)[0].boundingBox();
     EXPECT_NEAR(capHeight.a.y, h.minY(), 2);
     EXPECT_NEAR(capHeight.a.x, 1000 + h.minX(), 1e-6);
-    EXPECT_TRUE(isNear(geometry.bounds().intersected(geometry.path.boundingBox()),
-                       geometry.path.boundingBox()));
+    for (const auto& transform :
+         {AffineTransform{2, 0, 0, -1, 5, 0}, AffineTransform::rotation(0.5)})
+        EXPECT_TRUE(isNear(rows.glyphSnapGeometry(transform).contourBounds,
+                           rows.glyphContour(transform).boundingBox()));
     EXPECT_EQ(rows.baselineGuide(AffineTransform::translation(1000, 0))->a, geometry.metrics[0].a);
     EXPECT_FALSE(text("  ").baselineGuide({}));
 }
