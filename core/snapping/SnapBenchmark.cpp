@@ -5,7 +5,8 @@
 #include "core/model/TestObjects.h"
 #include "core/snapping/SnapScene.h"
 
-// What a pointer event of a drag pays for snapping in a large drawing.
+// What a pointer event of a drag pays for snapping in a large drawing. Nothing is held from one
+// event to the next, which would spare most of the search.
 namespace zerafin {
 
 namespace {
@@ -63,7 +64,7 @@ void DragPoint(benchmark::State& state) {
     SnapQuery query{.points = {{5000, 5000}}, .zoom = state.range(0) / 100.0};
     for (auto _ : state) {
         query.points[0].x = query.points[0].x < 6000 ? query.points[0].x + 7 : 5000;
-        query.previous = drawn.snapPoint(query).matches;
+        benchmark::DoNotOptimize(drawn.snapPoint(query));
     }
 }
 
@@ -76,7 +77,7 @@ void DragSelection(benchmark::State& state) {
         const double step = shift < 100 ? 1 : -shift;
         shift += step;
         for (Point& point : query.points) point.x += step;
-        query.previous = drawn.snapMovingBounds(query, {}).matches;
+        benchmark::DoNotOptimize(drawn.snapMovingBounds(query, {}));
     }
 }
 
