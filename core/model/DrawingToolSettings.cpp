@@ -58,6 +58,22 @@ const ObjectAppearance& DrawingToolSettings::operator[](EditorTool tool) const {
     return this->*appearance(tool);
 }
 
+void DrawingToolSettings::takeChanges(const DrawingToolSettings& changed,
+                                      const DrawingToolSettings& since) {
+    const auto take = [&](auto field) {
+        if (!(changed.*field == since.*field)) this->*field = changed.*field;
+    };
+    take(&DrawingToolSettings::rectangle);
+    take(&DrawingToolSettings::ellipse);
+    take(&DrawingToolSettings::line);
+    take(&DrawingToolSettings::pen);
+    take(&DrawingToolSettings::text);
+    take(&DrawingToolSettings::lineThickness);
+    take(&DrawingToolSettings::rectangleRadius);
+    take(&DrawingToolSettings::font);
+    take(&DrawingToolSettings::spacing);
+}
+
 bool DrawingToolSettings::isValid() const {
     return std::ranges::all_of(appearances,
                                [&](const auto tool) { return (this->*tool).isValid(); }) &&

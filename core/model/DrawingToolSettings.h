@@ -27,6 +27,9 @@ struct DrawingToolSettings {
     ObjectAppearance& operator[](EditorTool);
     const ObjectAppearance& operator[](EditorTool) const;
 
+    // Takes over what differs between two other settings.
+    void takeChanges(const DrawingToolSettings& changed, const DrawingToolSettings& since);
+
     bool isValid() const;
     std::vector<SourceColor> colors() const;
 

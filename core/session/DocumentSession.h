@@ -5,12 +5,12 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "core/color/DocumentPalette.h"
-#include "core/color/PaletteGenerator.h"
 #include "core/document/NativeDocumentFormat.h"
 #include "core/geometry/BooleanPaths.h"
 #include "core/model/Artboard.h"
@@ -30,6 +30,7 @@
 #include "core/session/ColorPickerMemory.h"
 #include "core/session/DrawingToolPreferences.h"
 #include "core/session/ViewModes.h"
+#include "core/session/palette/PaletteCommands.h"
 #include "core/session/points/BezierHandle.h"
 #include "core/session/points/PathSeparation.h"
 #include "core/session/points/PointEditingState.h"
@@ -42,8 +43,9 @@
 
 namespace zerafin {
 
+struct AppearanceEdit;
+class AppearanceTargets;
 class CanvasObjectIndex;
-class PaletteMutation;
 struct VisibleColorBake;
 
 // An open document: what a host holds for each of its windows.
@@ -54,7 +56,7 @@ struct VisibleColorBake;
 //
 // A command that can't be carried out returns false or nothing and leaves the document as it was;
 // `status` says why where the user could wonder. Every edit is one step of the history.
-class DocumentSession {
+class DocumentSession : public PaletteCommands {
     Observation observation;
     template <class T>
     using Observed = zerafin::Observed<T, DocumentSession>;
@@ -76,7 +78,7 @@ class DocumentSession {
         std::optional<DrawingToolPreferences> toolPreferences;  // absent: nothing is remembered
     };
     explicit DocumentSession(Setup);
-    ~DocumentSession();
+    ~DocumentSession() override;
     DocumentSession(const DocumentSession&) = delete;
 
     // ---- Observing
@@ -542,9 +544,10 @@ class DocumentSession {
     std::optional<UUID> addGradientStop(PaintChannel, double location);
     bool deleteGradientStop(PaintChannel, const UUID&);
 
-    // ---- Palette. A PaletteEditingSession makes several of these edits one step.
+    // ---- Palette. Its edits are PaletteCommands; a PaletteEditingSession makes several of them
+    // one step.
 
-    bool applyPaletteMutation(const PaletteMutation&);
+    bool applyPaletteMutation(const PaletteMutation&) override;
     void setPalettePreview(std::optional<DocumentPalette> value, const DocumentPalette& original);
     bool applySwatch(const UUID&, PaintChannel);
     bool applyGradientSwatch(const UUID&, PaintChannel);
@@ -696,6 +699,7 @@ class DocumentSession {
     class RotateDrag;
     class CornerDrag;
     class GuideDrag;
+    class GradientDrag;
     Observed<std::shared_ptr<Drag>> drag{observation};
     // A press on an artboard's title, until the pointer has left its place.
     struct PendingArtboardMove {
@@ -783,7 +787,29 @@ class DocumentSession {
 
     // ---- Appearance
 
+    DrawingObjects selectedIn(const DrawingObjects&) const;
+    AppearanceTargets appearanceTargets() const;
+    // Makes an edit to the selection, or to what the tool remembers for the next object.
+    bool applyAppearanceEdit(const AppearanceEdit&, std::string actionName);
+    bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
+                       std::string actionName);
+    const PaletteSwatch* swatchAtEnd(bool lightest) const;
+    std::optional<DrawingObject> objectToSample(Point master) const;
+    std::optional<GradientPaint> commonGradient(PaintChannel) const;
+    std::optional<DrawingObject> selectedGradientObject() const;
+    void rememberGradientHandle(PaintChannel, const GradientHandle&);
+    std::optional<GradientPaint> gradientOfKind(GradientPaint::Kind,
+                                                const std::optional<Paint>&) const;
+
+    template <class Change>
+    std::optional<DrawingObjects> changingTexts(Change) const;
+    std::optional<DrawingObjects> changingFonts(const TextFontChange&) const;
+    const DocumentPalette& editedPalette() const override { return palette(); }
+
+    // What the tools remember is no part of the history. Changes that would be invalid are dropped.
     void updateToolSettings(const std::function<void(DrawingToolSettings&)>& change);
+    void remember(const AppearanceEdit&);  // for the tools that draw what was edited
+    std::set<EditorTool> affectedTools(const IDSet& edited) const;
     void rememberLineThickness(double);
     void rememberRectangleRadius(double);
     struct GradientSelection {
@@ -799,6 +825,7 @@ class DocumentSession {
     Observed<std::shared_ptr<const ColorPickerDraft>> colorPickerDraft{observation};
     bool hasCurrentColorPickerDraft() const;
     std::optional<DrawingObjects> pickedObjects() const;  // as the picker's preview has them
+    bool previewAppearanceEdit(const AppearanceEdit&);
     struct PalettePreview {
         DocumentPalette original, value;
         bool operator==(const PalettePreview&) const = default;

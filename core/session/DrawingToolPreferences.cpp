@@ -38,17 +38,9 @@ DrawingToolSettings DrawingToolPreferences::initialSettings(const DocumentPalett
 
 void DrawingToolPreferences::store(const DrawingToolSettings& settings,
                                    const DrawingToolSettings& replaced) {
-    const auto unlinked = settings.withoutSwatchLinks();
-    auto merged = this->settings().value_or(replaced.withoutSwatchLinks());
-    for (const auto tool : drawingTools)
-        if (settings[tool] != replaced[tool]) merged[tool] = unlinked[tool];
-    const auto take = [&](auto field) {
-        if (!(settings.*field == replaced.*field)) merged.*field = settings.*field;
-    };
-    take(&DrawingToolSettings::lineThickness);
-    take(&DrawingToolSettings::rectangleRadius);
-    take(&DrawingToolSettings::font);
-    take(&DrawingToolSettings::spacing);
+    auto merged = this->settings().value_or(replaced);
+    merged.takeChanges(settings, replaced);
+    merged = merged.withoutSwatchLinks();
     if (!merged.isValid()) return;
     try {
         const auto bytes = json::write(merged);

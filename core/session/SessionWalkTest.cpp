@@ -13,7 +13,8 @@ std::vector<WalkStep> allSteps() {
         {"redo", [](auto& session, auto&) { session.redo(); }},
         {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
     };
-    for (const auto steps : {selectionSteps, layerSteps, artboardSteps, pointerSteps, placingSteps})
+    for (const auto steps : {selectionSteps, layerSteps, artboardSteps, pointerSteps, placingSteps,
+                             appearanceSteps, paletteSteps})
         for (auto& step : steps()) all.push_back(std::move(step));
     return all;
 }

@@ -45,5 +45,7 @@ std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
 std::vector<WalkStep> pointerSteps();
 std::vector<WalkStep> placingSteps();
+std::vector<WalkStep> paletteSteps();
+std::vector<WalkStep> appearanceSteps();
 
 }  // namespace zerafin::test

@@ -33,45 +33,4 @@ std::optional<PathVertex> DocumentSession::vertex(Point) const {
     return {};
 }
 
-// Appearance
-void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSettings&)>&) {}
-void DocumentSession::rememberRectangleRadius(double) {}
-bool DocumentSession::permitsPaint(const Paint&) const {
-    return true;
-}
-bool DocumentSession::sampleAppearance(Point) {
-    return false;
-}
-bool DocumentSession::resetGradientMidpoint(const UUID&) {
-    return false;
-}
-void DocumentSession::selectGradientStop(PaintChannel, const UUID&) {}
-bool DocumentSession::hasCurrentColorPickerDraft() const {
-    return false;
-}
-void DocumentSession::rememberLineThickness(double) {}
-std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
-    return {};
-}
-std::optional<GradientHandle> DocumentSession::selectedGradientHandle() const {
-    return {};
-}
-std::optional<std::string> DocumentSession::newObjectColorUnavailableReason() const {
-    return {};
-}
-std::optional<UUID> DocumentSession::createText(Point, std::optional<SharedList<TextRun>>) {
-    return {};
-}
-ObjectAppearance DocumentSession::newObjectAppearance(EditorTool tool) const {
-    return toolSettings()[tool];
-}
-void DocumentSession::conformToolSettings() {}
-struct DocumentSession::ColorPickerDraft {};
-void DocumentSession::cancelColorPicker() {
-    colorPickerDraft = nullptr;
-}
-std::optional<DrawingObjects> DocumentSession::pickedObjects() const {
-    return {};
-}
-
 }  // namespace zerafin

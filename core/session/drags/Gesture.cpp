@@ -6,6 +6,7 @@
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/drags/CornerDrag.h"
 #include "core/session/drags/Drag.h"
+#include "core/session/drags/GradientDrag.h"
 #include "core/session/drags/GuideDrag.h"
 #include "core/session/drags/MarqueeDrag.h"
 #include "core/session/drags/MoveDrag.h"
@@ -92,6 +93,9 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
         return dragOfObject(*object, view, shift, option);
     if (const auto* handle = std::get_if<ResizeHandle>(&target))
         return std::make_shared<ResizeDrag>(*this, view, *handle);
+    if (const auto* handle = std::get_if<GradientHandle>(&target))
+        if (const auto object = selectedGradientObject())
+            return std::make_shared<GradientDrag>(*this, view, *handle, *object);
     if (std::holds_alternative<canvas::CornerRadius>(target))
         if (const auto object = selectedObject())
             return std::make_shared<CornerDrag>(*this, view, *object);

@@ -1,0 +1,238 @@
+// Gradients, in fields and on the canvas.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/color/GradientSampler.h"
+#include "core/model/ArtworkColorPolicy.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/appearance/AppearanceEdit.h"
+#include "core/session/appearance/GradientAxis.h"
+
+namespace zerafin {
+
+namespace {
+
+constexpr double stopDistance = 14;  // of the handles from the axis, in view points
+
+const Paint& paintOn(const DrawingObject& object, PaintChannel channel) {
+    return channel == PaintChannel::stroke ? object.appearance.stroke : object.appearance.fill;
+}
+
+double clamped(double value, double least, double greatest) {
+    return std::isnan(value) ? least : std::clamp(value, least, greatest);
+}
+
+const GradientStop* find(const GradientPaint& gradient, const UUID& id) {
+    const auto stop = std::ranges::find(gradient.stops, id, &GradientStop::id);
+    return stop == gradient.stops.end() ? nullptr : &*stop;
+}
+
+}  // namespace
+
+std::optional<GradientPaint> DocumentSession::commonGradient(PaintChannel channel) const {
+    const auto paint = commonPaint(channel);
+    const auto* gradient = paint ? paint->gradient() : nullptr;
+    return gradient ? std::optional(*gradient) : std::nullopt;
+}
+
+// ---- On the canvas
+
+bool DocumentSession::canEditGradientOnCanvas(PaintChannel channel) const {
+    if (editNewObjectAppearance() || pointEditing()) return false;
+    const auto object = selectedObject();
+    return object && isEditable(*object) &&
+           !(channel == PaintChannel::fill && object->geometry.is<LineGeometry>()) &&
+           commonGradient(channel);
+}
+
+void DocumentSession::editGradientOnCanvas(std::optional<PaintChannel> channel) {
+    cancelGesture();
+    if (channel && !canEditGradientOnCanvas(*channel)) channel.reset();
+    if (channel) tool = EditorTool::selection;
+    gradientChannel = channel;
+    notify();
+}
+
+// The object whose gradient is edited there.
+std::optional<DrawingObject> DocumentSession::selectedGradientObject() const {
+    if (!gradientChannel() || tool() != EditorTool::selection || pointEditing() ||
+        editNewObjectAppearance())
+        return std::nullopt;
+    auto object = selectedObject();
+    if (!object || !isEditable(*object) || !paintOn(*object, *gradientChannel()).gradient())
+        return std::nullopt;
+    return object;
+}
+
+std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
+    const auto object = selectedGradientObject();
+    if (!object) return {};
+    const GradientPaint& gradient = *paintOn(*object, *gradientChannel()).gradient();
+    const GradientAxis axis(*object, gradient);
+    const Point way = axis.end - axis.start;
+    const double extent = std::max(length(way), 1e-12);
+    const Point across{-way.y / extent, way.x / extent};
+
+    // Stops lie beside the axis, and those too close to others further out.
+    const auto& stops = gradient.stops;
+    std::vector<Point> places;
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        int row = 1;
+        for (std::size_t j = 0; j < i; ++j)
+            row += std::abs(stops[j].location - stops[i].location) * extent * zoom() < stopDistance;
+        places.push_back(axis.start + way * stops[i].location +
+                         across * (row * stopDistance / zoom()));
+    }
+    std::vector<PlacedGradientHandle> handles{{{GradientHandle::start}, axis.start},
+                                              {{GradientHandle::end}, axis.end}};
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        handles.push_back({{GradientHandle::stop, stops[i].id}, places[i]});
+        if (i + 1 < stops.size() && stops[i + 1].location > stops[i].location)
+            handles.push_back({{GradientHandle::midpoint, stops[i].id},
+                               places[i] + (places[i + 1] - places[i]) * stops[i].midpoint});
+    }
+    return handles;
+}
+
+std::optional<GradientHandle> DocumentSession::selectedGradientHandle() const {
+    if (!gradientChannel()) return std::nullopt;
+    const auto remembered = gradientSelection().handles.find(*gradientChannel());
+    if (remembered != gradientSelection().handles.end() &&
+        std::ranges::any_of(gradientHandles(), [&](const auto& placed) {
+            return placed.handle == remembered->second;
+        }))
+        return remembered->second;
+    const auto stop = gradientStopID(*gradientChannel());
+    return stop ? std::optional(GradientHandle{GradientHandle::stop, *stop}) : std::nullopt;
+}
+
+std::optional<UUID> DocumentSession::gradientStopID(PaintChannel channel) const {
+    const auto gradient = commonGradient(channel);
+    if (!gradient || gradient->stops.empty()) return std::nullopt;
+    const auto remembered = gradientSelection().stops.find(channel);
+    if (remembered != gradientSelection().stops.end() && find(*gradient, remembered->second))
+        return remembered->second;
+    return gradient->stops.front().id;
+}
+
+void DocumentSession::rememberGradientHandle(PaintChannel channel, const GradientHandle& handle) {
+    auto& selection = gradientSelection.edit();
+    selection.handles[channel] = handle;
+    if (handle.kind == GradientHandle::stop) selection.stops[channel] = handle.stopID;
+}
+
+void DocumentSession::selectGradientStop(PaintChannel channel, const UUID& id) {
+    const auto gradient = commonGradient(channel);
+    if (isInteracting() || !gradient || !find(*gradient, id)) return;
+    rememberGradientHandle(channel, {GradientHandle::stop, id});
+    notify();
+}
+
+void DocumentSession::cycleGradientHandle(bool backward) {
+    const auto handles = gradientHandles();
+    if (isInteracting() || handles.empty()) return;
+    const auto selected = selectedGradientHandle();
+    const auto found = std::ranges::find_if(
+        handles, [&](const auto& placed) { return placed.handle == selected; });
+    const std::size_t from = found == handles.end() ? 0 : found - handles.begin();
+    const auto& next = handles[(from + (backward ? handles.size() - 1 : 1)) % handles.size()];
+    rememberGradientHandle(*gradientChannel(), next.handle);
+    notify();
+}
+
+bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
+    const auto handle = selectedGradientHandle();
+    if (isInteracting() || !handle || !canEditGradientOnCanvas(*gradientChannel())) return false;
+    const GradientPaint gradient = *commonGradient(*gradientChannel());
+    std::optional<GradientPaint> moved;
+    if (handle->kind == GradientHandle::start || handle->kind == GradientHandle::end) {
+        const bool isStart = handle->kind == GradientHandle::start;
+        moved = gradient.movingGeometryHandle(
+            isStart, (isStart ? gradient.start : gradient.end) + Point{dx, dy});
+    } else {
+        const auto* stop = find(gradient, handle->stopID);
+        if (!stop || dx == 0) return false;
+        moved = handle->kind == GradientHandle::stop
+                    ? gradient.movingStop(stop->id, clamped(stop->location + dx, 0, 1))
+                    : gradient.settingMidpoint(stop->id, clamped(stop->midpoint + dx, 0.01, 0.99));
+    }
+    return moved && setGradient(*gradientChannel(), *moved);
+}
+
+bool DocumentSession::resetGradientMidpoint(const UUID& stopID) {
+    if (isInteracting() || !gradientChannel() || !canEditGradientOnCanvas(*gradientChannel()))
+        return false;
+    const auto changed = commonGradient(*gradientChannel())->settingMidpoint(stopID, 0.5);
+    if (!changed) return false;
+    rememberGradientHandle(*gradientChannel(), {GradientHandle::midpoint, stopID});
+    return setGradient(*gradientChannel(), *changed);
+}
+
+// ---- In fields
+
+bool DocumentSession::setGradient(PaintChannel channel, const GradientPaint& value) {
+    const auto current = commonGradient(channel);
+    if (!current) return setPaint(channel, value);
+    if (!value.isValid() ||
+        !ArtworkColorPolicy::permitsGradientEdit(value, *current, palette(), paletteOnly()) ||
+        (channel == PaintChannel::fill && !appearanceSupportsFill()))
+        return false;
+    return applyAppearanceEdit(AppearanceEdit::paint(channel, value),
+                               "Edit " + std::string(rawValue(channel)) + " Gradient");
+}
+
+bool DocumentSession::useGradient(PaintChannel channel, GradientPaint::Kind kind) {
+    const auto gradient = gradientOfKind(kind, commonPaint(channel));
+    if (!gradient || !setGradient(channel, *gradient)) return false;
+    editGradientOnCanvas(channel);
+    return true;
+}
+
+bool DocumentSession::setGradientStop(PaintChannel channel, const UUID& id,
+                                      const SourceColor& color) {
+    auto gradient = commonGradient(channel);
+    const auto* stop = gradient ? find(*gradient, id) : nullptr;
+    if (!stop) return false;
+    const auto position = stop - gradient->stops.vector().data();
+    gradient->stops.edit()[position].color = color;
+    return setGradient(channel, *gradient);
+}
+
+bool DocumentSession::setGradientStopLocation(PaintChannel channel, const UUID& id,
+                                              double location) {
+    const auto gradient = commonGradient(channel);
+    const auto moved = gradient ? gradient->movingStop(id, location) : std::nullopt;
+    return moved && setGradient(channel, *moved);
+}
+
+std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, double location) {
+    auto gradient = commonGradient(channel);
+    if (!gradient || gradient->stops.size() >= GradientPaint::maximumStops ||
+        !(location >= 0 && location <= 1))
+        return std::nullopt;
+    std::optional<SourceColor> color;
+    if (paletteOnly()) {
+        if (!palette().swatches.empty()) color = palette().swatches.front().color;
+    } else if (const auto sampler = GradientSampler::make(*gradient)) {
+        color = sampler->sample(location);
+    }
+    if (!color) return std::nullopt;
+
+    const GradientStop added{.id = UUID::random(), .location = location, .color = *color};
+    auto& stops = gradient->stops.edit();
+    stops.insert(std::ranges::upper_bound(stops, location, {}, &GradientStop::location), added);
+    if (!setGradient(channel, *gradient)) return std::nullopt;
+    gradientSelection.edit().stops[channel] = added.id;
+    notify();
+    return added.id;
+}
+
+bool DocumentSession::deleteGradientStop(PaintChannel channel, const UUID& id) {
+    auto gradient = commonGradient(channel);
+    if (!gradient || gradient->stops.size() <= 2 || !find(*gradient, id)) return false;
+    std::erase_if(gradient->stops.edit(), [&](const auto& stop) { return stop.id == id; });
+    return setGradient(channel, *gradient);
+}
+
+}  // namespace zerafin

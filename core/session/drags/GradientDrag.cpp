@@ -1,0 +1,76 @@
+#include "core/session/drags/GradientDrag.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/appearance/AppearanceEdit.h"
+#include "core/session/appearance/GradientAxis.h"
+#include "core/session/placing/FrameMapping.h"
+#include "platform/base/Text.h"
+
+namespace zerafin {
+
+DocumentSession::GradientDrag::GradientDrag(DocumentSession& session, Point view,
+                                            const GradientHandle& handle, DrawingObject edited)
+    : Drag(session, Drag::gradient, view, session.captureSnapshot()),
+      handle(handle),
+      channel(*session.gradientChannel()),
+      object(std::move(edited)),
+      gradient(
+          *(channel == PaintChannel::stroke ? object.appearance.stroke : object.appearance.fill)
+               .gradient()),
+      pressed(view) {
+    session.rememberGradientHandle(channel, handle);
+}
+
+std::string DocumentSession::GradientDrag::description() const {
+    return "Editing " + asciiLowercased(rawValue(channel)) + " gradient";
+}
+
+std::optional<GradientPaint> DocumentSession::GradientDrag::moved(Point place) const {
+    if (handle.kind == GradientHandle::start || handle.kind == GradientHandle::end) {
+        const Rect box = object.geometry.bounds();
+        const Point local = rounded(object.transform.unapplying(place)) - box.origin();
+        return gradient.movingGeometryHandle(handle.kind == GradientHandle::start,
+                                             {local.x / box.width, local.y / box.height});
+    }
+    // Stops and midpoints keep to the axis.
+    const GradientAxis axis(object, gradient);
+    const Point way = axis.end - axis.start;
+    const double along = dot(place - start, way) / std::max(dot(way, way), 1e-12);
+    const auto stop = std::ranges::find(gradient.stops, handle.stopID, &GradientStop::id);
+    if (stop == gradient.stops.end() || std::isnan(along)) return std::nullopt;
+    if (handle.kind == GradientHandle::stop)
+        return gradient.movingStop(stop->id, std::clamp(stop->location + along, 0.0, 1.0));
+    const auto next = stop + 1;
+    if (next == gradient.stops.end() || next->location <= stop->location) return std::nullopt;
+    return gradient.settingMidpoint(
+        stop->id,
+        std::clamp(stop->midpoint + along / (next->location - stop->location), 0.01, 0.99));
+}
+
+bool DocumentSession::GradientDrag::update(const Pointer& pointer) {
+    if (length(pointer.view - pressed) < 0.5) {
+        session.transformPreview = std::nullopt;
+        return true;
+    }
+    const auto changed = moved(session.worldPoint(pointer.view));
+    if (!changed) return true;
+    DrawingObject painted = object;
+    AppearanceEdit::paint(channel, *changed).changeObject(painted);
+    session.transformPreview = replacing(before.objects, std::move(painted));
+    return true;
+}
+
+void DocumentSession::GradientDrag::end(const Pointer&) {
+    const auto preview = session.transformPreview();
+    if (!preview) return finishClick(session.selectedIDs());
+    if (!commit(*preview, session.selectedIDs(),
+                "Edit " + std::string(rawValue(channel)) + " Gradient"))
+        return;
+    if (const auto edited = session.commonGradient(channel))
+        session.remember(AppearanceEdit::paint(channel, *edited));
+}
+
+}  // namespace zerafin

@@ -1,0 +1,145 @@
+#include <algorithm>
+#include <set>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/DocumentSession.h"
+
+namespace zerafin {
+
+std::vector<NativeText> DocumentSession::selectedTexts() const {
+    std::vector<NativeText> texts;
+    for (const auto& object : selectedIn(objects()))
+        if (const auto* text = object.geometry.as<NativeText>()) texts.push_back(*text);
+    return texts;
+}
+
+std::optional<NativeText> DocumentSession::selectedText() const {
+    const auto object = selectedObject();
+    const auto* text = object ? object->geometry.as<NativeText>() : nullptr;
+    return text ? std::optional(*text) : std::nullopt;
+}
+
+std::vector<std::string> DocumentSession::missingTextFonts() const {
+    std::set<std::string> missing;
+    for (const auto& object : objects())
+        if (const auto* text = object.geometry.as<NativeText>())
+            for (auto& font : text->missingFonts()) missing.insert(std::move(font));
+    return {missing.begin(), missing.end()};
+}
+
+std::optional<UUID> DocumentSession::createText(Point view,
+                                                std::optional<SharedList<TextRun>> wanted) {
+    const SharedList<TextRun> runs = wanted.value_or(SharedList<TextRun>{
+        {.text = "Text", .font = toolSettings().font, .spacing = toolSettings().spacing}});
+    cancelGesture();
+    if (!view.isFinite()) return std::nullopt;
+    activateArtboard(view);
+    if (!canDraw() || !NativeText::areValid(runs)) return std::nullopt;
+
+    const Point place = worldPoint(view);
+    const bool wholePixels = snapping().pixel;
+    const DrawingObject created{
+        .id = UUID::random(),
+        .geometry = NativeText::placed(wholePixels ? rounded(place) : place, runs, wholePixels),
+        .appearance = newObjectAppearance(EditorTool::text),
+        .artboardID = activeArtboardID(),
+        .layerID = layer().id};
+    if (!created.isValid()) return std::nullopt;
+    if (!permitsPaint(created.appearance.fill) || !permitsPaint(created.appearance.stroke)) {
+        refuse(newObjectColorUnavailableReason().value_or(
+            "Palette Only · choose palette colors before creating text."));
+        return std::nullopt;
+    }
+    const Snapshot before = captureSnapshot();
+    tool = EditorTool::selection;
+    pointEditing = std::nullopt;
+    selectedGuideID = std::nullopt;
+    DrawingObjects edited = objects();
+    edited.push_back(created);
+    if (!commitEdit(std::move(edited), {created.id}, "Create Text", {.before = before}))
+        return std::nullopt;
+    updateToolSettings([&](auto& settings) { settings.text = created.appearance; });
+    presentSelectionInspector();
+    notify();
+    return created.id;
+}
+
+bool DocumentSession::setTextRuns(const SharedList<TextRun>& runs, const UUID& objectID,
+                                  const std::optional<FontIntent>& fontChoice,
+                                  std::span<const TextSpacingChange> spacingChanges) {
+    const auto object = std::ranges::find(objects(), objectID, &DrawingObject::id);
+    const auto* text = object == objects().end() ? nullptr : object->geometry.as<NativeText>();
+    if (isInteracting() || !text || !isEditable(*object) || !NativeText::areValid(runs) ||
+        (fontChoice && !fontChoice->isValid()) ||
+        !std::ranges::all_of(spacingChanges, [&](const auto& change) {
+            return change.applying(toolSettings().spacing).isValid();
+        }))
+        return false;
+    if (!commitObjects(
+            {objectID}, [&](auto& edited) { edited.geometry = text->replacingRuns(runs); },
+            "Edit Text"))
+        return false;
+    updateToolSettings([&](auto& settings) {
+        if (fontChoice) settings.font = *fontChoice;
+        for (const auto& change : spacingChanges)
+            settings.spacing = change.applying(settings.spacing);
+    });
+    return true;
+}
+
+// The objects with every selected text changed. Nothing when there is none, or one can't be.
+template <class Change>
+std::optional<DrawingObjects> DocumentSession::changingTexts(Change change) const {
+    if (isInteracting()) return std::nullopt;
+    DrawingObjects edited = objects();
+    bool hasChanged = false;
+    for (std::size_t i = 0; i < edited.size(); ++i) {
+        const DrawingObject& object = objects()[i];
+        const auto* text = object.geometry.as<NativeText>();
+        if (!text || !selectedIDs().contains(object.id) || !isEditable(object)) continue;
+        std::optional<NativeText> changed = change(*text);
+        if (!changed) return std::nullopt;
+        edited.edit(i).geometry = std::move(*changed);
+        if (!edited[i].isValid()) return std::nullopt;
+        hasChanged = true;
+    }
+    return hasChanged ? std::optional(edited) : std::nullopt;
+}
+
+bool DocumentSession::setTextSpacing(const TextSpacingChange& change) {
+    auto edited =
+        changingTexts([&](const NativeText& text) { return text.applyingSpacing(change); });
+    if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Spacing"))
+        return false;
+    updateToolSettings(
+        [&](auto& settings) { settings.spacing = change.applying(settings.spacing); });
+    return true;
+}
+
+std::optional<DrawingObjects> DocumentSession::changingFonts(const TextFontChange& change) const {
+    return changingTexts([&](const NativeText& text) -> std::optional<NativeText> {
+        const auto runs = change.applying(text.runs);
+        return runs ? std::optional(text.replacingRuns(*runs)) : std::nullopt;
+    });
+}
+
+bool DocumentSession::applyTextFont(const TextFontChange& change, bool remember) {
+    auto edited = changingFonts(change);
+    if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Font")) return false;
+    if (remember) {
+        const FontIntent font = selectedTexts().front().runs.front().font;
+        updateToolSettings([&](auto& settings) { settings.font = font; });
+    }
+    return true;
+}
+
+bool DocumentSession::setTextFont(const FontIntent& font, bool remember) {
+    return applyTextFont({TextFontChange::Replace{font}}, remember);
+}
+
+void DocumentSession::previewTextFont(const std::optional<TextFontChange>& change) {
+    textFontPreview = change ? changingFonts(*change) : std::nullopt;
+    notify();
+}
+
+}  // namespace zerafin
