@@ -3,6 +3,8 @@
 #include <tuple>
 #include <utility>
 
+#include "platform/path/region/CurveGap.h"
+
 namespace zerafin::region {
 
 namespace {
@@ -43,7 +45,7 @@ bool meet(const Segment& a, const Segment& b, double& t, double& u, double toler
 
 // Whether a line through their common start has one curve on either side, each given by its control
 // points after the start.
-bool partAtOnce(const Point (&a)[3], const Point (&b)[3]) {
+bool partAtOnce(const std::array<Point, 3>& a, const std::array<Point, 3>& b) {
     const double lengthA = norm(a[2]), lengthB = norm(b[2]);
     if (!(lengthA > 0 && lengthB > 0)) return false;
     const Point across = b[2] * (1 / lengthB) - a[2] * (1 / lengthA);
@@ -52,31 +54,6 @@ bool partAtOnce(const Point (&a)[3], const Point (&b)[3]) {
         if (dot(a[k], across) > 0 || dot(b[k], across) < 0) return false;
     return dot(a[2], across) < 0 && dot(b[2], across) > 0;
 }
-
-// The least and the greatest second derivative of a curve drawn over the axis `direction`, but for
-// a common factor. The curve is given by its control points after the origin.
-struct Bend {
-    double least = -INFINITY, greatest = INFINITY;  // when it turns back on the axis
-
-    Bend(const Point (&points)[3], Point direction) {
-        const Point steps[3] = {points[0], points[1] - points[0], points[2] - points[1]};
-        double slowest = INFINITY, fastest = 0;
-        for (const Point& step : steps) {
-            slowest = std::min(slowest, dot(step, direction));
-            fastest = std::max(fastest, dot(step, direction));
-        }
-        if (!(slowest > 0)) return;
-        // What the curve turns at any place, as a polynomial's Bernstein coefficients.
-        const double first = cross(steps[0], steps[1]), last = cross(steps[1], steps[2]),
-                     across = cross(steps[0], steps[2]);
-        const auto [low, high] =
-            std::minmax({first, (first + across) / 3, (last + across) / 3, last});
-        const double steep = 1 / (slowest * slowest * slowest),
-                     flat = 1 / (fastest * fastest * fastest);
-        least = low * (low < 0 ? steep : flat);
-        greatest = high * (high > 0 ? steep : flat);
-    }
-};
 
 }  // namespace
 
@@ -127,11 +104,8 @@ CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, dou
 }
 
 void CurvePieces::cutAtExtrema() {
-    extents.reserve(arcs.size());
     for (int i = 0; i < int(arcs.size()); i++) {
         const Segment& segment = arcs[i].segment;
-        const Rect box = segment.controlPointBox();
-        extents.push_back(std::max(box.width, box.height));
         for (const auto coordinate : {&Point::x, &Point::y}) {
             double parameters[2];
             for (int k = segment.extrema(coordinate, parameters); k-- > 0;) {
@@ -208,12 +182,14 @@ CurvePieces::Shape CurvePieces::shape(int arc, const Segment& curve, double from
             high};
 }
 
-double CurvePieces::flatEnough(const Piece& a, const Piece& b) const {
-    return std::max(tolerance, relativeFlatness * std::min(extents[a.arc], extents[b.arc]));
-}
-
 bool CurvePieces::areFlat(const Piece& a, const Piece& b) const {
-    return std::max(a.flatness, b.flatness) <= 2 * flatEnough(a, b);
+    if (std::max(a.flatness, b.flatness) <= 2 * tolerance) return true;
+    if (std::minmax(a.start, a.end) != std::minmax(b.start, b.end)) return false;
+    const auto gap = CurveGap::between(shape(a).segment, shape(b).segment);
+    if (!gap) return false;
+    for (const double t : {0.25, 0.5, 0.75})
+        if (std::abs(gap->at(t).gap) > tolerance) return false;
+    return true;
 }
 
 void CurvePieces::separate(const Shape& a, const Shape& b, int depth) {
@@ -263,15 +239,13 @@ CurvePieces::Verdict CurvePieces::examine(const Shape& a, const Shape& b) {
         if (a.isApart(b) || b.isApart(a)) return {};
         if (const auto crossing = cutAtCrossing(a, b)) return *crossing;
     } else if (shareOne && (meetAtMostOnce(a.segment, b.segment) ||
-                            partAtOnce(departure(a, shared).points, departure(b, shared).points))) {
+                            partAtOnce(seenFrom(shared, a), seenFrom(shared, b)))) {
         return {};
     }
 
-    const double enough = flatEnough(a, b);
-    const bool flatA = a.flatness <= enough, flatB = b.flatness <= enough;
+    const bool flatA = a.flatness <= tolerance, flatB = b.flatness <= tolerance;
     if (flatA && flatB) return {};
-    if (shareOne)
-        if (const auto tangent = cutAlongTangent(a, b, shared)) return *tangent;
+    if (cutAlongside(a, b)) return {.isFinal = true};
     Verdict verdict;
     if (!flatA && (flatB || a.chordLength >= 0.5 * b.chordLength)) verdict.first = halve(a);
     if (!flatB && (flatA || b.chordLength >= 0.5 * a.chordLength)) verdict.second = halve(b);
@@ -303,63 +277,10 @@ std::optional<CurvePieces::Verdict> CurvePieces::cutAtCrossing(const Shape& a, c
     return verdict;
 }
 
-CurvePieces::Departure CurvePieces::departure(const Shape& piece, int vertex) const {
-    Departure result{.origin = vertices.point(vertex), .backwards = piece.start != vertex};
-    for (int k = 0; k < 3; k++)
-        result.points[k] = piece.segment.points[result.backwards ? 2 - k : k + 1] - result.origin;
-    return result;
-}
-
-// Two pieces that leave their vertex in one direction are cut at the same distance along it, until
-// one lies clearly beside the other. Halved independently, their chords would cross where the
-// curves don't. Nothing when they leave in different directions.
-std::optional<CurvePieces::Verdict> CurvePieces::cutAlongTangent(const Shape& first,
-                                                                 const Shape& second, int vertex) {
-    const Departure a = departure(first, vertex), b = departure(second, vertex);
-    const double lengthA = norm(a.points[2]), lengthB = norm(b.points[2]);
-    const Point tangentA = a.points[norm(a.points[0]) > 1e-6 * lengthA ? 0 : 1];
-    const Point tangentB = b.points[norm(b.points[0]) > 1e-6 * lengthB ? 0 : 1];
-    const double sizeA = norm(tangentA), sizeB = norm(tangentB);
-    if (!(lengthA > 0 && lengthB > 0 && sizeA > 0 && sizeB > 0)) return std::nullopt;
-    if (!(dot(tangentA, tangentB) > 0 &&
-          std::abs(cross(tangentA, tangentB)) < 1e-6 * sizeA * sizeB &&
-          dot(a.points[2], tangentA) > 0.9 * lengthA * sizeA &&
-          dot(b.points[2], tangentB) > 0.9 * lengthB * sizeB))
-        return std::nullopt;
-
-    const Point direction = unit(unit(tangentA) + unit(tangentB));
-    const double reachA = dot(a.points[2], direction), reachB = dot(b.points[2], direction);
-    Verdict verdict;
-    if (std::abs(reachA - reachB) <= 1e-7 * reachA) {
-        const double gap = dot(b.points[2] - a.points[2], turnedLeft(direction));
-        const Bend bendA(a.points, direction), bendB(b.points, direction);
-        const bool partLeft = bendB.least > bendA.greatest && gap > 16 * tolerance;
-        const bool partRight = bendA.least > bendB.greatest && gap < -16 * tolerance;
-        if (partLeft || partRight) return verdict;
-        verdict.first = cutAtDistance(first, a, direction, reachA / 2);
-        verdict.second = cutAtDistance(second, b, direction, reachA / 2);
-    } else if (reachA > reachB) {
-        verdict.first = cutAtDistance(first, a, direction, reachB);
-    } else {
-        verdict.second = cutAtDistance(second, b, direction, reachA);
-    }
-    return verdict;
-}
-
-std::optional<CurvePieces::PieceCut> CurvePieces::cutAtDistance(const Shape& piece,
-                                                                const Departure& from,
-                                                                Point direction, double distance) {
-    double near = 0, far = 1;  // as seen from the vertex
-    const auto parameter = [&](double t) { return from.backwards ? 1 - t : t; };
-    for (int round = 0; round < 50; round++) {
-        const double middle = (near + far) / 2;
-        const Point place = piece.segment.at(parameter(middle)) - from.origin;
-        (dot(place, direction) < distance ? near : far) = middle;
-    }
-    const double t = parameter((near + far) / 2);
-    const int vertex = vertices.add(piece.segment.at(t));
-    if (vertex == piece.start || vertex == piece.end || !(t > 0 && t < 1)) return std::nullopt;
-    return PieceCut{t, vertex};
+std::array<Point, 3> CurvePieces::seenFrom(int vertex, const Shape& piece) const {
+    const Point(&p)[4] = piece.segment.points, origin = vertices.point(vertex);
+    if (piece.start == vertex) return {p[1] - origin, p[2] - origin, p[3] - origin};
+    return {p[2] - origin, p[1] - origin, p[0] - origin};
 }
 
 std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Shape& piece) {
@@ -368,9 +289,61 @@ std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Shape& piece) {
     return PieceCut{0.5, vertex};
 }
 
+std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
+    auto gap = CurveGap::between(a.segment, b.segment);
+    if (!gap) return std::nullopt;
+
+    int count = 0;
+    const auto endAt = [](const Shape& piece, double t) {
+        return t == 0 ? piece.start : t == 1 ? piece.end : -1;
+    };
+    const auto keepAt = [&](const Shape& piece, double t, int vertex) {
+        if (vertex == piece.start || vertex == piece.end) return;
+        keep(piece, PieceCut{t, vertex});
+        count++;
+    };
+    const auto line = [](const Shape& piece) {
+        return piece.segment.isLine ? std::pair(piece.start, piece.end) : std::pair(-1, -1);
+    };
+    const auto cutTogether = [&](const CurveGap::Place& place) {
+        const Point middle = (a.segment.at(place.t) + b.segment.at(place.u)) * 0.5;
+        const int vertex = vertices.addCrossing(middle, line(a), line(b));
+        keepAt(a, place.t, vertex);
+        keepAt(b, place.u, vertex);
+    };
+    // Whether they meet there.
+    const auto cutEach = [&](const CurveGap::Place& place) {
+        int first = endAt(a, place.t), second = endAt(b, place.u);
+        if (first < 0) first = vertices.add(a.segment.at(place.t));
+        if (second < 0) second = vertices.add(b.segment.at(place.u));
+        keepAt(a, place.t, first);
+        keepAt(b, place.u, second);
+        return first == second;
+    };
+
+    // Chords with common ends hide what lies between them, so it gets a place of its own.
+    std::optional<double> meeting;
+    const auto meetAt = [&](double t) {
+        if (meeting) cutEach(gap->at((*meeting + t) / 2));
+        meeting = t;
+    };
+    const double mostBetweenChords = a.flatness + b.flatness;
+    const auto cutEnd = [&](const CurveGap::Place& place) {
+        if (std::abs(place.gap) <= mostBetweenChords && cutEach(place)) meetAt(place.t);
+    };
+    cutEnd(gap->start());
+    for (const CurveGap::Place& place : gap->crossings(tolerance / 2)) {
+        cutTogether(place);
+        meetAt(place.t);
+    }
+    cutEnd(gap->end());
+    return count;
+}
+
 void CurvePieces::refine(const std::vector<std::pair<int, int>>& pairs) {
     for (const auto& [i, j] : pairs) {
         const Shape a = shape(all[i]), b = shape(all[j]);
+        if (cutAlongside(a, b).value_or(0) > 0) continue;
         Verdict halves;
         if (!a.segment.isLine) halves.first = halve(a);
         if (!b.segment.isLine) halves.second = halve(b);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -8,10 +9,6 @@
 #include "platform/path/region/SharedArcs.h"
 
 namespace zerafin::region {
-
-// Curves that run this near to each other, measured by the smaller one's size, need no further
-// halving: finer makes nearly equal curves slow, coarser costs accuracy.
-inline constexpr double relativeFlatness = 0x1p-22;
 
 // A part of an arc between two vertices that rises or falls, and runs left or right, throughout.
 struct Piece {
@@ -60,35 +57,27 @@ class CurvePieces {
         std::optional<PieceCut> first, second;
         bool isFinal = false;  // the parts need no more looking at
     };
-    // The control points of a piece after one of its ends, as seen from there.
-    struct Departure {
-        Point origin;
-        bool backwards;  // from the piece's end
-        Point points[3];
-    };
-
     void cutAtExtrema();
     void makePieces();
     void sortCuts();
     Shape shape(int arc, const Segment&, double from, double to, int start, int end) const;
     Shape shape(const Piece&) const;
-    double flatEnough(const Piece&, const Piece&) const;
     void separate(const Shape&, const Shape&, int depth);
     void keep(const Shape&, const std::optional<PieceCut>&);
     void separateParts(const Shape&, const Shape&, const Verdict&, int depth);
     Verdict examine(const Shape&, const Shape&);
     std::optional<Verdict> cutAtCrossing(const Shape&, const Shape&);
-    std::optional<Verdict> cutAlongTangent(const Shape&, const Shape&, int vertex);
-    std::optional<PieceCut> cutAtDistance(const Shape&, const Departure&, Point direction,
-                                          double distance);
     std::optional<PieceCut> halve(const Shape&);
-    Departure departure(const Shape&, int vertex) const;
+    // Cuts two pieces that run side by side so that their chords keep the curves' order. Returns
+    // how many cuts there were, or nothing when the pieces turn away from each other.
+    std::optional<int> cutAlongside(const Shape&, const Shape&);
+    // A piece's control points after one of its ends, relative to it.
+    std::array<Point, 3> seenFrom(int vertex, const Shape&) const;
 
     const std::vector<Arc>& arcs;
     VertexGrid& vertices;
     double tolerance;
     WorkLimit& work;
-    std::vector<double> extents;  // of the arcs: the longer sides of their boxes
     std::vector<Cut> cuts;
     std::size_t sortingSize = 100'000;  // of `cuts`, when duplicates are to be taken out
     std::vector<Piece> all;

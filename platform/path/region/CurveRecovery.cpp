@@ -21,7 +21,6 @@ CurveRecovery::CurveRecovery(const std::vector<Source>& sources, const SharedArc
 
 std::optional<ResultContour> CurveRecovery::contour(const std::vector<Side>& loop) const {
     std::vector<Run> runs = longestRuns(loop);
-    removeExcursions(runs);
     // Begin where the first source begins.
     const auto first = std::min_element(runs.begin(), runs.end(), [](const Run& a, const Run& b) {
         return std::pair(a.source, std::min(a.from, a.to)) <
@@ -96,60 +95,6 @@ std::vector<CurveRecovery::Run> CurveRecovery::longestRuns(const std::vector<Sid
     }
     finish();
     return runs;
-}
-
-// Where curves nearly coincide, the loop may change over to another one for a moment.
-void CurveRecovery::removeExcursions(std::vector<Run>& runs) const {
-    for (std::size_t i = 0; i < runs.size(); i++) {
-        for (std::size_t skip = 2; skip <= 4 && skip < runs.size(); skip++) {
-            Run& before = runs[i];
-            const Run& after = runs[(i + skip) % runs.size()];
-            if (before.source != after.source ||
-                (before.to - before.from) * (after.to - after.from) <= 0)
-                continue;
-            const double direction = before.to > before.from ? 1 : -1,
-                         gap = (after.from - before.to) * direction;
-            if ((after.to - before.from) * direction <= 0 || gap < -1e-3 || gap > 0.1) continue;
-
-            const Segment& curve = sources[before.source].segment;
-            const Rect box = curve.controlPointBox();
-            const double distance =
-                4 * std::max(frame.tolerance, std::max(box.width, box.height) * relativeFlatness);
-            bool isExcursion = true;
-            for (std::size_t k = 1; k < skip; k++)
-                isExcursion &= staysNear(runs[(i + k) % runs.size()], curve,
-                                         (before.to + after.from) / 2, distance);
-            if (!isExcursion) continue;
-
-            before.to = after.to;
-            before.end = after.end;
-            for (std::size_t k = 0; k < skip; k++) {
-                const std::size_t gone = i + 1 < runs.size() ? i + 1 : 0;
-                runs.erase(runs.begin() + gone);
-                if (gone == 0) i--;
-            }
-            i = std::max<std::size_t>(i, 5) - 5;
-            skip = 1;
-        }
-    }
-}
-
-bool CurveRecovery::staysNear(const Run& run, const Segment& curve, double t,
-                              double distance) const {
-    for (int step = 0; step <= 4; step++) {
-        const Point place =
-            sources[run.source].segment.at(run.from + (run.to - run.from) * step / 4);
-        double nearest = t;
-        for (int round = 0; round < 8; round++) {
-            const Point tangent = curve.derivative(nearest);
-            if (!(dot(tangent, tangent) > 0)) break;
-            nearest = std::clamp(
-                nearest - dot(curve.at(nearest) - place, tangent) / dot(tangent, tangent), 0.0,
-                1.0);
-        }
-        if (norm(curve.at(nearest) - place) > distance) return false;
-    }
-    return true;
 }
 
 // Whether a source has a node here, which stays even if it isn't needed for the shape.

@@ -40,8 +40,6 @@ class CurveRecovery {
 
     std::vector<Run> origins(const Side&) const;
     std::vector<Run> longestRuns(const std::vector<Side>&) const;
-    void removeExcursions(std::vector<Run>&) const;
-    bool staysNear(const Run& run, const Segment& curve, double t, double distance) const;
     bool isNode(const Run& before, const Run& after) const;
     Part part(const Run&) const;
     std::vector<Part> joinedParts(const std::vector<Run>&) const;
