@@ -23,6 +23,16 @@ bool beginsContoursWithMoves(std::span<const PathElement> elements) {
     return true;
 }
 
+// Whether regions stay apart: not if they are squashed flat, or moved to where coordinates are too
+// coarse for them.
+bool keepsRegions(const AffineTransform& t, const Rect& placed) {
+    const double size = t.a * t.a + t.b * t.b + t.c * t.c + t.d * t.d;
+    const double farthest = std::max({std::abs(placed.minX()), std::abs(placed.maxX()),
+                                      std::abs(placed.minY()), std::abs(placed.maxY())});
+    return std::abs(t.determinant()) > 1e-6 * size &&
+           farthest < 4096 * std::max(placed.width, placed.height);
+}
+
 }  // namespace
 
 Path::Path(std::vector<PathElement> elements) {
@@ -113,7 +123,13 @@ std::optional<Path> Path::transformed(const AffineTransform& transform) const {
             if (!element.points[i].isFinite()) return std::nullopt;
         }
     }
-    return transform.isIdentity() ? *this : Path(std::move(mapped));
+    if (mapped.empty() || transform.isIdentity()) return *this;
+    const auto placed = std::make_shared<Storage>(Storage{std::move(mapped)});
+    Path result;
+    result.storage = placed;
+    placed->isNormalized =
+        storage->isNormalized && keepsRegions(transform, result.controlPointBox());
+    return result;
 }
 
 double Path::controlPolygonLength() const {

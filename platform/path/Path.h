@@ -44,13 +44,28 @@ class PathTooComplex : public std::runtime_error {
     PathTooComplex() : std::runtime_error("The path is too complex.") {}
 };
 
+// What region operations may still do, in steps of some 5 nanoseconds: what it takes to compare two
+// boxes. Given to several operations, it bounds them all together.
+class PathBudget {
+  public:
+    explicit PathBudget(long steps) : left(steps) {}
+
+    void spend(long steps) {
+        if ((left -= steps) < 0) throw PathTooComplex();
+    }
+
+  private:
+    long left;
+};
+
 // An immutable outline of straight and curved segments, shared by its copies. Every contour begins
 // with a move, also one that follows a close.
 //
 // Region operations keep curves: cubics come back as cubics, cut where they had to be cut, and
 // straight edges as single lines. Their results are closed contours that fill alike under either
-// rule, and have no elements at all when no area is left. Open contours count as closed. They throw
-// PathTooComplex. Coordinates that are not finite make the result empty.
+// rule, and have no elements at all when no area is left. Open contours count as closed.
+// Coordinates that are not finite make the result empty. They throw PathTooComplex at the end of
+// their budget; without one, each has a second or so, and more for many segments.
 class Path {
   public:
     Path() = default;
@@ -70,18 +85,18 @@ class Path {
     // Nothing when a coordinate would not be finite.
     std::optional<Path> transformed(const AffineTransform&) const;
 
-    Path normalized(FillRule) const;
-    Path united(const Path&, FillRule) const;
-    Path intersection(const Path&, FillRule) const;
-    Path subtracting(const Path&, FillRule) const;
-    bool intersects(const Path&, FillRule) const;  // whether they share any area
+    Path normalized(FillRule, PathBudget* = nullptr) const;
+    Path united(const Path&, FillRule, PathBudget* = nullptr) const;
+    Path intersection(const Path&, FillRule, PathBudget* = nullptr) const;
+    Path subtracting(const Path&, FillRule, PathBudget* = nullptr) const;
+    bool intersects(const Path&, FillRule, PathBudget* = nullptr) const;  // share any area
     // The separate regions of a normalised path, each with its holes.
     std::vector<Path> components() const;
 
     // On and off lengths in turn, starting `phase` into them; an odd list counts twice.
     Path dashed(double phase, std::span<const double> lengths) const;
     // The area that a pen covers, normalised.
-    Path stroked(const StrokeOptions&) const;
+    Path stroked(const StrokeOptions&, PathBudget* = nullptr) const;
     // The same in pieces that may overlap, far sooner: enough to paint it, under the non-zero rule.
     Path strokePieces(const StrokeOptions&) const;
 
@@ -91,7 +106,7 @@ class Path {
   private:
     struct Storage;
     static Path fromOutline(std::vector<PathElement>);  // of a region operation
-    Path combined(const Path& other, region::Operation, FillRule) const;
+    Path combined(const Path& other, region::Operation, FillRule, PathBudget*) const;
 
     std::shared_ptr<const Storage> storage;
 };

@@ -14,28 +14,30 @@ Path Path::fromOutline(std::vector<PathElement> outline) {
     return result;
 }
 
-Path Path::combined(const Path& other, Operation operation, FillRule rule) const {
+Path Path::combined(const Path& other, Operation operation, FillRule rule,
+                    PathBudget* budget) const {
     const auto operand = [](const Path& path) {
         return region::Operand{path.elements(), path.storage && path.storage->isNormalized};
     };
-    return fromOutline(regionOutline(operand(*this), operand(other), operation, rule));
+    return fromOutline(regionOutline(operand(*this), operand(other), operation, rule, budget));
 }
 
-Path Path::normalized(FillRule rule) const {
-    return storage && storage->isNormalized ? *this : combined({}, Operation::normalize, rule);
+Path Path::normalized(FillRule rule, PathBudget* budget) const {
+    return storage && storage->isNormalized ? *this
+                                            : combined({}, Operation::normalize, rule, budget);
 }
 
-Path Path::united(const Path& other, FillRule rule) const {
-    return combined(other, Operation::unite, rule);
+Path Path::united(const Path& other, FillRule rule, PathBudget* budget) const {
+    return combined(other, Operation::unite, rule, budget);
 }
-Path Path::intersection(const Path& other, FillRule rule) const {
-    return combined(other, Operation::intersect, rule);
+Path Path::intersection(const Path& other, FillRule rule, PathBudget* budget) const {
+    return combined(other, Operation::intersect, rule, budget);
 }
-Path Path::subtracting(const Path& other, FillRule rule) const {
-    return combined(other, Operation::subtract, rule);
+Path Path::subtracting(const Path& other, FillRule rule, PathBudget* budget) const {
+    return combined(other, Operation::subtract, rule, budget);
 }
-bool Path::intersects(const Path& other, FillRule rule) const {
-    return !intersection(other, rule).isEmpty();
+bool Path::intersects(const Path& other, FillRule rule, PathBudget* budget) const {
+    return !intersection(other, rule, budget).isEmpty();
 }
 
 std::vector<Path> Path::components() const {
@@ -59,8 +61,8 @@ std::vector<std::vector<Segment>> penPieces(const Path& path, const StrokeOption
 
 }  // namespace
 
-Path Path::stroked(const StrokeOptions& options) const {
-    return fromOutline(region::coveredOutline(penPieces(*this, options)));
+Path Path::stroked(const StrokeOptions& options, PathBudget* budget) const {
+    return fromOutline(region::coveredOutline(penPieces(*this, options), budget));
 }
 
 Path Path::strokePieces(const StrokeOptions& options) const {

@@ -106,10 +106,16 @@ TEST(PathRegions, haveTheRightAreaAndNoNeedlessNodes) {
          {99.99999, 8}},
         {"thin ring",
          circle(0, 0, 500),
+         circle(0, 0, 500 - 1e-4),
+         {discArea * 2500, 4},
+         {discArea * 2500, 4},
+         {discArea * 1e-3, 8}},
+        {"ring of rounding errors",
+         circle(0, 0, 500),
          circle(0, 0, 500 - 1e-6),
          {discArea * 2500, 4},
          {discArea * 2500, 4},
-         {3.142472e-3, 8}},
+         {0, 0}},
     };
     for (const auto& c : cases) {
         for (const FillRule rule : {nonZero, evenOdd}) {
@@ -124,6 +130,128 @@ TEST(PathRegions, haveTheRightAreaAndNoNeedlessNodes) {
             }
             EXPECT_EQ(c.a.intersects(c.b, rule), c.common.nodes > 0);
         }
+    }
+}
+
+// Areas of both paths together, of what they share and of the first one without the second,
+// measured along many level lines.
+struct ScannedAreas {
+    double united = 0, common = 0, rest = 0;
+
+    ScannedAreas(const Path& a, const Path& b, FillRule rule) {
+        struct Crossing {
+            double x;
+            int operand, turn;
+        };
+        constexpr int lineCount = 700;
+        const Rect box = a.boundingBox().united(b.boundingBox());
+        const double step = box.height / lineCount;
+        std::vector<std::vector<Crossing>> lines(lineCount);
+        const auto lineAbove = [&](double y) {
+            return std::clamp(int(std::ceil((y - box.minY()) / step - 0.5)), 0, lineCount);
+        };
+        const auto add = [&](const Path& path, int operand) {
+            forEachSegment(path.elements(), true, [&](const Segment& segment) {
+                const int chordCount = segment.isLine ? 1 : 64;
+                for (int k = 0; k < chordCount; k++) {
+                    const Point from = segment.at(double(k) / chordCount),
+                                to = segment.at((k + 1.0) / chordCount);
+                    const auto [low, high] = std::minmax(lineAbove(from.y), lineAbove(to.y));
+                    for (int i = low; i < high; i++) {
+                        const double y = box.minY() + (i + 0.5) * step;
+                        lines[i].push_back(
+                            {from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y), operand,
+                             from.y < to.y ? 1 : -1});
+                    }
+                }
+            });
+        };
+        add(a, 0);
+        add(b, 1);
+        for (auto& line : lines) {
+            std::ranges::sort(line, {}, &Crossing::x);
+            int winding[2] = {};
+            double before = 0;
+            for (const Crossing& crossing : line) {
+                const auto isInside = [&](int i) {
+                    return rule == nonZero ? winding[i] != 0 : winding[i] % 2 != 0;
+                };
+                const double part = (crossing.x - before) * step;
+                if (isInside(0) || isInside(1)) united += part;
+                if (isInside(0) && isInside(1)) common += part;
+                if (isInside(0) && !isInside(1)) rest += part;
+                winding[crossing.operand] += crossing.turn;
+                before = crossing.x;
+            }
+        }
+    }
+};
+
+// What documents are made of: nothing here may meet the work limit.
+TEST(PathRegions, keepUpWithDetailedDrawings) {
+    const auto repeated = [](int count, auto shape) {
+        PathBuilder builder;
+        for (int i = 0; i < count; i++) builder.append(shape(i));
+        return builder.build();
+    };
+    const auto roundedTo = [](double unit, const Path& path) {
+        std::vector<PathElement> elements(path.elements().begin(), path.elements().end());
+        for (PathElement& element : elements)
+            for (Point& p : element.points)
+                p = {std::round(p.x / unit) * unit, std::round(p.y / unit) * unit};
+        return Path(std::move(elements));
+    };
+    const auto anywhere = [](int i) {  // evenly in a square of 1000
+        return Point{std::fmod(i * 754.8776662466927, 1000),
+                     std::fmod(i * 569.8402909980532, 1000)};
+    };
+    const auto ring = [&](int i, double hole) {
+        PathBuilder builder;
+        builder.append(circle(anywhere(i).x, anywhere(i).y, 100));
+        builder.append(mirrored(circle(anywhere(i).x, -anywhere(i).y, hole)));
+        return builder.build();
+    };
+    const Path dots =
+        repeated(20, [](int i) { return circle(50.123 * (i % 5), 50.321 * (i / 5), 20); });
+    const Path turnedDots = *dots.transformed(AffineTransform::rotation(1));
+    const Path hatch = *repeated(4000, [](int i) {
+                            return rectangle(0, i * 0.25, 1000, 0.1);
+                        }).transformed(AffineTransform::rotation(0.5));
+    const Path window = circle(400, 600, 300);
+    const struct {
+        const char* name;
+        Path a, b;
+        double restTolerance = 5e-4;  // level lines can't measure slivers as well
+    } cases[] = {
+        {"nearly equal circles", dots, roundedTo(1e-4, dots), 0.1},
+        {"the same, turned", turnedDots, roundedTo(1e-3, turnedDots), 0.1},
+        {"many layers",
+         repeated(1000, [&](int i) { return circle(anywhere(i).x, anywhere(i).y, 150); }), window},
+        {"many layers with holes", repeated(300, [&](int i) { return ring(i, 95); }), window},
+        {"many layers that cancel",
+         repeated(150, [&](int i) { return i % 2 ? ring(i, 50) : mirrored(ring(i, 50)); }), window},
+        {"slanted hatch", hatch, window},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const ScannedAreas expected(c.a, c.b, nonZero);
+        EXPECT_NEAR(area(c.a.united(c.b, nonZero)), expected.united, 5e-4 * expected.united);
+        EXPECT_NEAR(area(c.a.intersection(c.b, nonZero)), expected.common, 5e-4 * expected.common);
+        EXPECT_NEAR(area(c.a.subtracting(c.b, nonZero)), expected.rest,
+                    c.restTolerance * expected.rest);
+    }
+}
+
+TEST(PathRegions, leaveNothingOfAShapeWithoutItself) {
+    RandomShapes random(3);
+    for (int i = 0; i < 300; i++) {
+        SCOPED_TRACE(i);
+        const Path a = random.shape(1e-9, true), b = random.shape(1e-9, true);
+        const auto place =
+            AffineTransform::rotation(i).concatenating(AffineTransform::translation(500, i));
+        const Path part = a.intersection(b, nonZero);
+        const Path moved = *part.transformed(place)->transformed(place.inverted());
+        EXPECT_TRUE(moved.subtracting(a, nonZero).isEmpty());
     }
 }
 
@@ -215,7 +343,14 @@ TEST(PathRegions, refuseATangleInsteadOfHanging) {
     RandomShapes random(1);
     PathBuilder builder;
     for (int i = 0; i < 1000; i++) builder.append(random.shape(1e-9, true));
-    EXPECT_THROW(builder.build().normalized(nonZero), PathTooComplex);
+    const Path tangle = builder.build(), disc = circle(0, 0, 1);
+    EXPECT_THROW(tangle.normalized(nonZero), PathTooComplex);
+
+    // Operations may share a budget.
+    PathBudget budget(10'000);
+    EXPECT_EQ(disc.united(circle(1, 0, 1), nonZero, &budget).boundingBox().width, 3);
+    EXPECT_THROW(tangle.normalized(nonZero, &budget), PathTooComplex);
+    EXPECT_THROW(disc.united(circle(1, 0, 1), nonZero, &budget), PathTooComplex);
 }
 
 TEST(PathRegions, separateIntoComponentsWithTheirHoles) {

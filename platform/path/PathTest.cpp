@@ -81,6 +81,21 @@ TEST(Path, distanceIsThatToTheOutline) {
     EXPECT_EQ(builder.build().distance({2, 9}), 8);  // the way back is not part of an open contour
 }
 
+TEST(Path, staysNormalizedWhenPlaced) {
+    PathBuilder builder;
+    builder.rectangle({0, 0, 10, 10});
+    builder.rectangle({5, 5, 10, 10});
+    const Path region = builder.build().normalized(FillRule::nonZero);
+    const auto knows = [&](const AffineTransform& place) {
+        const Path placed = *region.transformed(place);
+        return placed.normalized(FillRule::nonZero).sharesStorage(placed);
+    };
+    EXPECT_TRUE(knows(AffineTransform::rotation(1).translated(70, 900)));
+    EXPECT_TRUE(knows(AffineTransform::scale(-0.01, 3)));
+    EXPECT_FALSE(knows(AffineTransform::scale(1, 0)));
+    EXPECT_FALSE(knows(AffineTransform::translation(1e15, 0)));
+}
+
 TEST(Path, transformedRefusesWhatIsNotFinite) {
     const Path square = Path::rectangle({1, 2, 3, 4});
     EXPECT_EQ(square.transformed(AffineTransform::scale(2, 3)), Path::rectangle({2, 6, 6, 12}));

@@ -1,8 +1,12 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
+#include <span>
 #include <vector>
+
+#include "platform/base/Geometry.h"
 
 namespace zerafin::region {
 
@@ -12,11 +16,46 @@ struct Box {
     bool overlaps(const Box& other) const {  // or touches
         return left <= other.right && other.left <= right && low <= other.high && other.low <= high;
     }
+    bool contains(const Box& other) const {
+        return left <= other.left && other.right <= right && low <= other.low && other.high <= high;
+    }
     Box united(const Box& other) const {
         return {std::min(left, other.left), std::min(low, other.low), std::max(right, other.right),
                 std::max(high, other.high)};
     }
 };
+
+// The way that most of a drawing's length runs, or (1, 0) when it runs all ways. Boxes that stand
+// along it keep slanting hatches apart, where every upright box overlaps every other one.
+class MainDirection {
+  public:
+    void add(Point step) {
+        const double size = std::hypot(step.x, step.y);
+        if (!(size > 0)) return;
+        total += size;
+        // Of twice the angle, so that both ways along a line count alike.
+        cosine += (step.x * step.x - step.y * step.y) / size;
+        sine += 2 * step.x * step.y / size;
+    }
+    Point get() const {
+        if (!(std::hypot(cosine, sine) > 0.8 * total)) return {1, 0};
+        const double angle = std::atan2(sine, cosine) / 2;
+        return {std::cos(angle), std::sin(angle)};
+    }
+
+  private:
+    double total = 0, cosine = 0, sine = 0;
+};
+
+// The box around some points that stands along a direction.
+inline Box boxAlong(Point direction, std::span<const Point> points, double margin = 0) {
+    Box box{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const Point& p : points) {
+        const double x = dot(direction, p), y = cross(direction, p);
+        box = box.united({x, y, x, y});
+    }
+    return {box.left - margin, box.low - margin, box.right + margin, box.high + margin};
+}
 
 // Calls visit(i, j) once for every two boxes that overlap or touch.
 template <class Visitor>

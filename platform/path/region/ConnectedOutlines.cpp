@@ -1,61 +1,63 @@
 #include "platform/path/region/ConnectedOutlines.h"
 
 #include "platform/path/region/BoxPairs.h"
-#include "platform/path/region/Contour.h"
 
 namespace zerafin::region {
 
-std::vector<std::vector<PathElement>> connectedOutlines(std::span<const PathElement> outline) {
-    struct Loop {
-        std::span<const PathElement> elements;
-        Contour contour;
-        double doubledArea;
-        int owner = -1;  // the loop around a hole
-    };
-    std::vector<Loop> loops;
+std::vector<int> outerLoops(std::span<const Contour> loops) {
     std::vector<Box> boxes;
-    while (!outline.empty()) {
-        const auto elements = firstContour(outline);
-        outline = outline.subspan(elements.size());
-        Contour contour{{}, Rect::null(), 0, int(loops.size())};
-        forEachSegment(elements, true, [&](const Segment& segment) {
-            contour.segments.push_back(segment);
-            contour.box = contour.box.united(segment.boundingBox());
-        });
-        boxes.push_back(
-            {contour.box.minX(), contour.box.minY(), contour.box.maxX(), contour.box.maxY()});
-        const double doubledArea = contour.doubledArea();
-        loops.push_back({elements, std::move(contour), doubledArea});
+    std::vector<double> areas;
+    for (const Contour& loop : loops) {
+        boxes.push_back({loop.box.minX(), loop.box.minY(), loop.box.maxX(), loop.box.maxY()});
+        areas.push_back(loop.doubledArea());
     }
-    if (loops.empty()) return {};
+    std::vector<int> outerLoops(loops.size(), -1);
+    if (loops.empty()) return outerLoops;
 
     // Holes run against the outer loops, of which the largest loop is one.
-    const auto isSmaller = [](const Loop& a, const Loop& b) {
-        return std::abs(a.doubledArea) < std::abs(b.doubledArea);
-    };
-    const double outerSign = std::max_element(loops.begin(), loops.end(), isSmaller)->doubledArea;
-    const auto isHole = [&](const Loop& loop) { return loop.doubledArea * outerSign < 0; };
+    const auto isSmaller = [](double a, double b) { return std::abs(a) < std::abs(b); };
+    const double largest = *std::max_element(areas.begin(), areas.end(), isSmaller);
+    const auto isHole = [&](int i) { return areas[i] * largest < 0; };
+    for (int i = 0; i < int(loops.size()); i++)
+        if (!isHole(i)) outerLoops[i] = i;
     forEachOverlap(boxes, [&](int i, int j) {
-        if (isHole(loops[i]) == isHole(loops[j])) return;
-        if (isHole(loops[j])) std::swap(i, j);
-        Loop &hole = loops[i], &outer = loops[j];
-        if (!isSmaller(hole, outer) || (hole.owner >= 0 && !isSmaller(outer, loops[hole.owner])))
+        if (isHole(i) == isHole(j)) return;
+        if (isHole(j)) std::swap(i, j);
+        int& outer = outerLoops[i];
+        if (!isSmaller(areas[i], areas[j]) || (outer >= 0 && !isSmaller(areas[j], areas[outer])))
             return;
         // Loops may touch in their nodes, never between them.
-        if (outer.contour.windingAround(hole.contour.segments[0].at(0.5)) != 0) hole.owner = j;
+        if (loops[j].windingAround(loops[i].segments[0].at(0.5)) != 0) outer = j;
     });
+    return outerLoops;
+}
 
+std::vector<std::vector<PathElement>> connectedOutlines(std::span<const PathElement> outline) {
+    std::vector<std::span<const PathElement>> elements;
+    std::vector<Contour> loops;
+    while (!outline.empty()) {
+        elements.push_back(firstContour(outline));
+        outline = outline.subspan(elements.back().size());
+        Contour& loop = loops.emplace_back(Contour{{}, Rect::null(), 0, int(loops.size())});
+        forEachSegment(elements.back(), true, [&](const Segment& segment) {
+            loop.segments.push_back(segment);
+            loop.box = loop.box.united(segment.boundingBox());
+        });
+    }
+
+    const std::vector<int> outer = outerLoops(loops);
     std::vector<std::vector<PathElement>> result;
     std::vector<int> place(loops.size(), -1);
     for (std::size_t i = 0; i < loops.size(); i++) {
-        if (isHole(loops[i])) continue;
+        if (outer[i] != int(i)) continue;
         place[i] = int(result.size());
-        result.emplace_back(loops[i].elements.begin(), loops[i].elements.end());
+        result.emplace_back(elements[i].begin(), elements[i].end());
     }
-    for (const Loop& loop : loops)
-        if (loop.owner >= 0)
-            result[place[loop.owner]].insert(result[place[loop.owner]].end(), loop.elements.begin(),
-                                             loop.elements.end());
+    for (std::size_t i = 0; i < loops.size(); i++) {
+        if (outer[i] < 0 || outer[i] == int(i)) continue;
+        auto& region = result[place[outer[i]]];
+        region.insert(region.end(), elements[i].begin(), elements[i].end());
+    }
     return result;
 }
 

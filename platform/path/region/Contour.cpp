@@ -2,6 +2,22 @@
 
 namespace zerafin::region {
 
+Point mainDirection(std::span<const Contour> contours) {
+    MainDirection direction;
+    for (const Contour& contour : contours)
+        for (const Segment& segment : contour.segments)
+            direction.add(segment.end() - segment.start());
+    return direction.get();
+}
+
+Box Contour::boxAlong(Point direction) const {
+    if (direction == Point{1, 0}) return {box.minX(), box.minY(), box.maxX(), box.maxY()};
+    Box result = region::boxAlong(direction, segments[0].points);
+    for (const Segment& segment : segments)
+        result = result.united(region::boxAlong(direction, segment.points));
+    return result;
+}
+
 double Contour::doubledArea() const {
     double sum = 0;
     for (const Segment& segment : segments) sum += segment.doubledArea(segments[0].start());

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/path/Segment.h"
+#include "platform/path/region/BoxPairs.h"
 
 namespace zerafin::region {
 
@@ -18,10 +19,13 @@ struct Contour {
     int operand;
     int index;  // among all contours of both operands
 
+    Box boxAlong(Point direction) const;
     double doubledArea() const;  // positive when it runs anticlockwise
     // Whether it bends one way all along and goes round once, with an area worth the name.
     bool isConvex() const;
     int windingAround(Point) const;
 };
+
+Point mainDirection(std::span<const Contour>);
 
 }  // namespace zerafin::region

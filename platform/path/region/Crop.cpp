@@ -42,6 +42,8 @@ class Cropper {
     }
 
     std::vector<Segment> finish() {
+        // The way from the contour's start goes on from the way back to it.
+        for (const Point p : firstChain) addCorner(p);
         addChain();
         return std::move(result);
     }
@@ -73,9 +75,12 @@ class Cropper {
     }
 
     void addInner(const Segment& segment) {
-        comesNear = true;
         addCorner(segment.start());
-        addChain();
+        if (comesNear)
+            addChain();
+        else
+            firstChain = chain;
+        comesNear = true;
         result.push_back(segment);
         chain.assign(1, segment.end());
     }
@@ -102,7 +107,8 @@ class Cropper {
     }
 
     Rect border;
-    std::vector<Point> chain;  // along the border, since the last inner segment
+    std::vector<Point> chain;       // along the border, since the last inner segment
+    std::vector<Point> firstChain;  // before the first one
     std::vector<double> parameters;
     std::vector<Segment> result;
 };

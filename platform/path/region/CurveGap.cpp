@@ -16,12 +16,18 @@ bool keepsTo(Point direction, const Segment& curve) {
 
 // Where a curve that keeps to the direction has gone a distance along it.
 double parameterAt(const Segment& curve, Point direction, double distance, double guess) {
+    const Point start = curve.start();
+    const double first = dot(curve.points[1] - start, direction) * 3,
+                 second = dot(curve.points[2] - start, direction) * 3,
+                 last = dot(curve.end() - start, direction),
+                 rest = distance - dot(start, direction);
+    if (curve.isLine) return std::clamp(rest / last, 0.0, 1.0);
+    const double a = last - second + first, b = second - 2 * first, c = first;
     double low = 0, high = 1, t = guess;
     for (int round = 0; round < 60; round++) {
-        const double excess = dot(curve.at(t), direction) - distance;
+        const double excess = ((a * t + b) * t + c) * t - rest, speed = (3 * a * t + 2 * b) * t + c;
         (excess > 0 ? high : low) = t;
-        const double speed = dot(curve.derivative(t), direction), next = t - excess / speed;
-        const double before = t;
+        const double before = t, next = t - excess / speed;
         t = next >= low && next <= high ? next : (low + high) / 2;
         if (std::abs(t - before) < 1e-14) break;
     }
@@ -68,6 +74,18 @@ CurveGap::Place CurveGap::at(double t) const {
     const double guess = from.u + (to.u - from.u) * share;
     return place(t, parameterAt(second, direction, dot(first.at(t), direction),
                                 isSecondReversed ? 1 - guess : guess));
+}
+
+double CurveGap::betweenChords(const Place& place, const Place& next) const {
+    const double distance = dot(first.at(place.t), direction);
+    const bool isStart = place.t == from.t, isCut = next.t != from.t && next.t != to.t;
+    const auto height = [&](const Segment& curve, double t) {
+        const Point near = isStart ? curve.start() : curve.end();
+        const Point far = isCut ? curve.at(t) : isStart ? curve.end() : curve.start();
+        const double share = (distance - dot(near, direction)) / dot(far - near, direction);
+        return cross(direction, near + (far - near) * share);
+    };
+    return height(second, isSecondReversed ? 1 - next.u : next.u) - height(first, next.t);
 }
 
 std::vector<CurveGap::Place> CurveGap::crossings(double tolerance_) {

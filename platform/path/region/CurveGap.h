@@ -14,8 +14,8 @@ class CurveGap {
   public:
     // The same place along both curves.
     struct Place {
-        double t, u;  // parameters of the first and the second curve
-        double gap;   // the second curve's distance to the left of the first one, as that runs
+        double t, u;   // parameters of the first and the second curve
+        double gap;    // the second curve's distance to the left of the first one, as that runs
         double slope;  // what the gap gains for each unit of t
     };
 
@@ -26,6 +26,9 @@ class CurveGap {
     Place start() const { return from; }
     Place end() const { return to; }
     Place at(double t) const;
+    // The gap at the start or the end if the curves ran straight, from their own ends there to the
+    // next place where they are cut, or to their other ends.
+    double betweenChords(const Place&, const Place& next) const;
     // Where the curves change sides, as the first one runs. Being apart by less than the tolerance
     // is being on no side.
     std::vector<Place> crossings(double tolerance);

@@ -86,9 +86,9 @@ std::optional<std::pair<double, double>> CurvePieces::Shape::oppositeEnds(
     return std::nullopt;
 }
 
-CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, double tolerance,
-                         WorkLimit& work)
-    : arcs(arcs), vertices(vertices), tolerance(tolerance), work(work) {
+CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, const Frame& frame,
+                         PathBudget& work)
+    : arcs(arcs), vertices(vertices), tolerance(frame.tolerance), work(work) {
     cutAtExtrema();
     makePieces();
     std::vector<Shape> shapes;
@@ -97,7 +97,7 @@ CurvePieces::CurvePieces(const std::vector<Arc>& arcs, VertexGrid& vertices, dou
     boxes.reserve(all.size());
     for (const Piece& piece : all) {
         shapes.push_back(shape(piece));
-        boxes.push_back(shapes.back().box);
+        boxes.push_back(frame.boxAround(shapes.back().segment.points));
     }
     forEachOverlap(boxes, [&](int i, int j) { separate(shapes[i], shapes[j], 0); });
     makePieces();
@@ -130,7 +130,7 @@ void CurvePieces::sortCuts() {
 
 void CurvePieces::makePieces() {
     sortCuts();
-    work.spend(20 * long(cuts.size()));
+    work.spend(80 * long(cuts.size()));
     all.clear();
     all.reserve(arcs.size() + cuts.size());
     auto cut = cuts.begin();
@@ -195,7 +195,7 @@ bool CurvePieces::areFlat(const Piece& a, const Piece& b) const {
 void CurvePieces::separate(const Shape& a, const Shape& b, int depth) {
     const int before = vertices.size();
     const Verdict verdict = examine(a, b);
-    work.spend(2 + 30 * (vertices.size() - before));
+    work.spend(2 + 120 * (vertices.size() - before));
     keep(a, verdict.first);
     keep(b, verdict.second);
     if (!verdict.isFinal && (verdict.first || verdict.second) && depth < 60)
@@ -209,7 +209,7 @@ void CurvePieces::keep(const Shape& piece, const std::optional<PieceCut>& cut) {
 }
 
 void CurvePieces::separateParts(const Shape& a, const Shape& b, const Verdict& verdict, int depth) {
-    work.spend(15);
+    work.spend(60);
     const auto split = [&](const Shape& piece, const std::optional<PieceCut>& cut,
                            Shape(&parts)[2]) {
         if (!cut) {
@@ -292,6 +292,7 @@ std::optional<CurvePieces::PieceCut> CurvePieces::halve(const Shape& piece) {
 std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
     auto gap = CurveGap::between(a.segment, b.segment);
     if (!gap) return std::nullopt;
+    work.spend(200);
 
     int count = 0;
     const auto endAt = [](const Shape& piece, double t) {
@@ -327,16 +328,19 @@ std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
         if (meeting) cutEach(gap->at((*meeting + t) / 2));
         meeting = t;
     };
-    const double mostBetweenChords = a.flatness + b.flatness;
-    const auto cutEnd = [&](const CurveGap::Place& place) {
-        if (std::abs(place.gap) <= mostBetweenChords && cutEach(place)) meetAt(place.t);
+    const std::vector<CurveGap::Place> crossings = gap->crossings(tolerance / 2);
+    const auto cutEnd = [&](const CurveGap::Place& place, const CurveGap::Place& next) {
+        const double between = gap->betweenChords(place, next);
+        const bool isInOrder = place.gap > 0 ? between > tolerance : between < -tolerance;
+        if (!isInOrder && cutEach(place)) meetAt(place.t);
     };
-    cutEnd(gap->start());
-    for (const CurveGap::Place& place : gap->crossings(tolerance / 2)) {
+    const CurveGap::Place start = gap->start(), end = gap->end();
+    cutEnd(start, crossings.empty() ? end : crossings.front());
+    for (const CurveGap::Place& place : crossings) {
         cutTogether(place);
         meetAt(place.t);
     }
-    cutEnd(gap->end());
+    cutEnd(end, crossings.empty() ? start : crossings.back());
     return count;
 }
 

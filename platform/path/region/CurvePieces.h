@@ -22,7 +22,7 @@ struct Piece {
 // their chords can stand for them.
 class CurvePieces {
   public:
-    CurvePieces(const std::vector<Arc>&, VertexGrid&, double tolerance, WorkLimit&);
+    CurvePieces(const std::vector<Arc>&, VertexGrid&, const Frame&, PathBudget&);
 
     const std::vector<Piece>& pieces() const { return all; }
     // Whether chords may stand for two pieces, as far as they concern each other.
@@ -77,7 +77,7 @@ class CurvePieces {
     const std::vector<Arc>& arcs;
     VertexGrid& vertices;
     double tolerance;
-    WorkLimit& work;
+    PathBudget& work;
     std::vector<Cut> cuts;
     std::size_t sortingSize = 100'000;  // of `cuts`, when duplicates are to be taken out
     std::vector<Piece> all;

@@ -19,7 +19,7 @@ CurveRecovery::CurveRecovery(const std::vector<Source>& sources, const SharedArc
                              const Frame& frame)
     : sources(sources), shared(shared), graph(graph), vertices(vertices), frame(frame) {}
 
-std::optional<ResultContour> CurveRecovery::contour(const std::vector<Side>& loop) const {
+ResultContour CurveRecovery::contour(const std::vector<Side>& loop) const {
     std::vector<Run> runs = longestRuns(loop);
     // Begin where the first source begins.
     const auto first = std::min_element(runs.begin(), runs.end(), [](const Run& a, const Run& b) {
@@ -29,9 +29,7 @@ std::optional<ResultContour> CurveRecovery::contour(const std::vector<Side>& loo
     ResultContour result{.firstSource = first->source};
     std::rotate(runs.begin(), first->from < first->to ? first : first + 1, runs.end());
 
-    const std::vector<Part> parts = joinedParts(runs);
-    if (isThin(parts)) return std::nullopt;
-    for (const Part& part : parts) result.segments.push_back(original(part));
+    for (const Part& part : joinedParts(runs)) result.segments.push_back(original(part));
     return result;
 }
 
@@ -152,15 +150,6 @@ bool CurveRecovery::join(Part& before, const Part& after) const {
     }
     before = {whole, before.start, after.end, -1, false};
     return true;
-}
-
-bool CurveRecovery::isThin(const std::vector<Part>& parts) const {
-    double doubledArea = 0, perimeter = 0;
-    for (const Part& part : parts) {
-        doubledArea += part.segment.doubledArea(parts[0].segment.start());
-        perimeter += norm(part.segment.end() - part.segment.start());
-    }
-    return std::abs(doubledArea) <= 8 * frame.tolerance * perimeter;
 }
 
 Segment CurveRecovery::original(const Part& part) const {

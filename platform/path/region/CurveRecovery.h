@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "platform/path/region/RegionSweep.h"
@@ -20,8 +19,7 @@ class CurveRecovery {
     CurveRecovery(const std::vector<Source>&, const SharedArcs&, const PlanarGraph&,
                   const VertexGrid&, const Frame&);
 
-    // Nothing when the loop is thinner than the tolerance.
-    std::optional<ResultContour> contour(const std::vector<Side>& loop) const;
+    ResultContour contour(const std::vector<Side>& loop) const;
 
   private:
     // A part of a source between two vertices, as the contour runs.
@@ -44,7 +42,6 @@ class CurveRecovery {
     Part part(const Run&) const;
     std::vector<Part> joinedParts(const std::vector<Run>&) const;
     bool join(Part& before, const Part& after) const;
-    bool isThin(const std::vector<Part>&) const;
     Segment original(const Part&) const;
 
     const std::vector<Source>& sources;

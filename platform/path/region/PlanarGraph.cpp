@@ -20,8 +20,8 @@ namespace {
 class Builder {
   public:
     Builder(CurvePieces& pieces, const std::vector<Arc>& arcs, VertexGrid& vertices,
-            double tolerance, WorkLimit& work)
-        : pieces(pieces), arcs(arcs), vertices(vertices), stepsPerUnit(4 / tolerance), work(work) {}
+            const Frame& frame, PathBudget& work)
+        : pieces(pieces), arcs(arcs), vertices(vertices), frame(frame), work(work) {}
 
     PlanarGraph build() {
         takeChords();
@@ -36,7 +36,7 @@ class Builder {
                 curved.clear();
             }
         }
-        work.spend(100 * long(graph.edges.size()));
+        work.spend(400 * long(graph.edges.size()));
         return std::move(graph);
     }
 
@@ -111,11 +111,10 @@ class Builder {
         splits.clear();
         std::vector<Box> boxes;
         boxes.reserve(graph.edges.size());
-        work.spend(20 * long(graph.edges.size()));
+        work.spend(80 * long(graph.edges.size()));
         for (const Edge& edge : graph.edges) {
-            const GridPoint a = graph.points[edge.start], b = graph.points[edge.end];
-            boxes.push_back({double(a.x) - 1, double(std::min(a.y, b.y)) - 1, double(b.x) + 1,
-                             double(std::max(a.y, b.y)) + 1});
+            const Point ends[] = {vertices.point(edge.start), vertices.point(edge.end)};
+            boxes.push_back(frame.boxAround(ends));
         }
         forEachOverlap(boxes, [&](int i, int j) {
             work.spend(1);
@@ -226,8 +225,9 @@ class Builder {
     CurvePieces& pieces;
     const std::vector<Arc>& arcs;
     VertexGrid& vertices;
-    double stepsPerUnit;
-    WorkLimit& work;
+    const Frame& frame;
+    const double stepsPerUnit = 4 / frame.tolerance;
+    PathBudget& work;
     PlanarGraph graph;
     std::vector<std::pair<int, int>> curved;
     std::vector<Split> splits;
@@ -238,8 +238,8 @@ class Builder {
 }  // namespace
 
 PlanarGraph makePlanar(CurvePieces& pieces, const std::vector<Arc>& arcs, VertexGrid& vertices,
-                       double tolerance, WorkLimit& work) {
-    return Builder(pieces, arcs, vertices, tolerance, work).build();
+                       const Frame& frame, PathBudget& work) {
+    return Builder(pieces, arcs, vertices, frame, work).build();
 }
 
 }  // namespace zerafin::region

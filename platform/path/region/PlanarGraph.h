@@ -39,7 +39,7 @@ struct PlanarGraph {
     std::vector<EdgeTrace> traces;
 };
 
-PlanarGraph makePlanar(CurvePieces&, const std::vector<Arc>&, VertexGrid&, double tolerance,
-                       WorkLimit&);
+PlanarGraph makePlanar(CurvePieces&, const std::vector<Arc>&, VertexGrid&, const Frame&,
+                       PathBudget&);
 
 }  // namespace zerafin::region

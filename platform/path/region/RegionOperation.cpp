@@ -5,6 +5,7 @@
 #include "platform/path/region/BoxPairs.h"
 #include "platform/path/region/Crop.h"
 #include "platform/path/region/SelectedRegion.h"
+#include "platform/path/region/UniteByHalves.h"
 
 namespace zerafin::region {
 
@@ -49,28 +50,57 @@ class RegionOperation {
             contours.push_back({std::move(sides), box, operand, int(contours.size())});
     }
 
-    std::vector<PathElement> run() {
+    std::vector<PathElement> run(Windings windings, PathBudget* given) {
         if (contours.empty() || !isFinite) return {};
         isClockwise = runsClockwise(contours);
-        std::size_t segmentCount = 0;
-        for (const Contour& contour : contours) segmentCount += contour.segments.size();
-        WorkLimit work(segmentCount);
+        PathBudget own = ordinaryBudget();
+        PathBudget& work = given ? *given : own;
+        if (rule == FillRule::nonZero) removeLayers(windings, work);
         for (std::vector<Contour>& group : groups(work)) settle(std::move(group), work);
         return elements();
     }
 
   private:
-    std::vector<std::vector<Contour>> groups(WorkLimit& work) {
+    PathBudget ordinaryBudget() const {
+        std::size_t segmentCount = 0;
+        for (const Contour& contour : contours) segmentCount += contour.segments.size();
+        return PathBudget(200'000'000 + 8000 * long(segmentCount));
+    }
+
+    void removeLayers(Windings windings, PathBudget& work) {
+        const auto second = std::find_if(contours.begin(), contours.end(),
+                                         [](const Contour& c) { return c.operand == 1; });
+        std::vector<Contour> parts[2];
+        std::move(contours.begin(), second, std::back_inserter(parts[0]));
+        std::move(second, contours.end(), std::back_inserter(parts[1]));
+        contours.clear();
+        for (const int operand : {0, 1}) {
+            std::vector<Contour>& part = parts[operand];
+            if (!isNormalized[operand] && !part.empty()) {
+                for (Contour& contour : part) contour.operand = 0;
+                if (auto united = uniteByHalves(part, runsClockwise(part), windings, work)) {
+                    part = std::move(*united);
+                    isNormalized[operand] = true;
+                }
+                for (Contour& contour : part) contour.operand = operand;
+            }
+            std::ranges::move(part, std::back_inserter(contours));
+        }
+    }
+
+    std::vector<std::vector<Contour>> groups(PathBudget& work) {
+        const Point direction = mainDirection(contours);
         std::vector<Box> boxes;
         for (const Contour& contour : contours) {
             // Neighbours may be apart by a rounding error.
-            const Rect& box = contour.box;
-            const double farthest = std::max({std::abs(box.minX()), std::abs(box.maxX()),
-                                              std::abs(box.minY()), std::abs(box.maxY())});
+            const Box box = contour.boxAlong(direction);
+            const double farthest = std::max(
+                {std::abs(box.left), std::abs(box.right), std::abs(box.low), std::abs(box.high)});
             const double margin =
-                4 * relativeTolerance * std::max(box.width, box.height) + std::ldexp(farthest, -48);
-            boxes.push_back({box.minX() - margin, box.minY() - margin, box.maxX() + margin,
-                             box.maxY() + margin});
+                4 * relativeTolerance * std::max(box.right - box.left, box.high - box.low) +
+                std::ldexp(farthest, -48);
+            boxes.push_back(
+                {box.left - margin, box.low - margin, box.right + margin, box.high + margin});
         }
         std::vector<int> leader(contours.size());
         std::iota(leader.begin(), leader.end(), 0);
@@ -96,7 +126,7 @@ class RegionOperation {
         return result;
     }
 
-    void settle(std::vector<Contour> group, WorkLimit& work) {
+    void settle(std::vector<Contour> group, PathBudget& work) {
         Selection selection{operation, rule};
         if (operation == Operation::intersect || operation == Operation::subtract)
             group = reduced(std::move(group), selection);
@@ -109,9 +139,9 @@ class RegionOperation {
         if (isSettled) {
             if (!selection({operand == 0, operand == 1})) return;
             const bool reverse = runsClockwise(group) != isClockwise;
-            for (const Contour& contour : group) add({contour.segments, contour.index}, reverse);
+            for (Contour& contour : group) add(std::move(contour), reverse);
         } else {
-            for (SelectedContour& contour : selectRegion(group, selection, work))
+            for (Contour& contour : selectRegion(group, selection, work).contours)
                 add(std::move(contour), isClockwise);
         }
     }
@@ -175,17 +205,16 @@ class RegionOperation {
         return result;
     }
 
-    void add(SelectedContour contour, bool reverse) {
+    void add(Contour contour, bool reverse) {
         if (reverse) contour.segments = reversed(contour.segments);
         outline.push_back(std::move(contour));
     }
 
     std::vector<PathElement> elements() {
-        std::stable_sort(
-            outline.begin(), outline.end(),
-            [](const SelectedContour& a, const SelectedContour& b) { return a.index < b.index; });
+        std::stable_sort(outline.begin(), outline.end(),
+                         [](const Contour& a, const Contour& b) { return a.index < b.index; });
         std::vector<PathElement> result;
-        for (const SelectedContour& contour : outline) {
+        for (const Contour& contour : outline) {
             result.push_back({PathElement::move, {contour.segments[0].start()}});
             for (const Segment& segment : contour.segments) {
                 const Point(&p)[4] = segment.points;
@@ -205,23 +234,24 @@ class RegionOperation {
     bool isFinite = true;      // all coordinates
     bool isClockwise = false;  // the way of the result's outer contours
     std::vector<Contour> contours;
-    std::vector<SelectedContour> outline;
+    std::vector<Contour> outline;
 };
 
 }  // namespace
 
 std::vector<PathElement> regionOutline(const Operand& first, const Operand& second,
-                                       Operation operation, FillRule rule) {
+                                       Operation operation, FillRule rule, PathBudget* budget) {
     RegionOperation region(operation, rule);
     region.addOperand(first, 0);
     region.addOperand(second, 1);
-    return region.run();
+    return region.run(Windings::summed, budget);
 }
 
-std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces) {
+std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces,
+                                        PathBudget* budget) {
     RegionOperation region(Operation::normalize, FillRule::nonZero);
     for (const std::vector<Segment>& piece : pieces) region.addContour(piece, 0);
-    return region.run();
+    return region.run(Windings::separate, budget);
 }
 
 }  // namespace zerafin::region

@@ -14,9 +14,10 @@ struct Operand {
 };
 
 // The elements of the outline that an operation leaves. Normalising takes the first operand only.
-std::vector<PathElement> regionOutline(const Operand&, const Operand&, Operation, FillRule);
+std::vector<PathElement> regionOutline(const Operand&, const Operand&, Operation, FillRule,
+                                       PathBudget*);
 
 // The outline of what closed pieces cover together, when all run the same way.
-std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces);
+std::vector<PathElement> coveredOutline(std::span<const std::vector<Segment>> pieces, PathBudget*);
 
 }  // namespace zerafin::region

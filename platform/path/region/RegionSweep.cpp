@@ -13,7 +13,7 @@ class Sweep {
     Sweep(const PlanarGraph& graph, const Selection& isInside)
         : graph(graph), isInside(isInside), states(graph.edges.size()) {}
 
-    std::vector<std::vector<Side>> run() {
+    Outline run() {
         int first = 0;
         const int count = int(graph.edges.size());
         for (const int vertex : verticesInOrder()) {
@@ -22,7 +22,7 @@ class Sweep {
             visit(vertex, first, end);
             first = end;
         }
-        return loops();
+        return {loops(), leastWinding, mostWinding};
     }
 
   private:
@@ -74,6 +74,8 @@ class Sweep {
             const bool insideBelow = isInside(winding);
             for (const int operand : {0, 1}) winding[operand] += graph.edges[edge].weight[operand];
             const bool insideAbove = isInside(winding);
+            leastWinding = std::min(leastWinding, winding[0]);
+            mostWinding = std::max(mostWinding, winding[0]);
             states[edge] = {
                 .above = winding, .isSide = insideBelow != insideAbove, .forward = insideAbove};
         }
@@ -112,11 +114,12 @@ class Sweep {
     std::vector<int> reach;
     std::vector<int> leaving;
     std::vector<Spoke> spokes;
+    int leastWinding = 0, mostWinding = 0;
 };
 
 }  // namespace
 
-std::vector<std::vector<Side>> findOutline(const PlanarGraph& graph, const Selection& isInside) {
+Outline findOutline(const PlanarGraph& graph, const Selection& isInside) {
     return Sweep(graph, isInside).run();
 }
 

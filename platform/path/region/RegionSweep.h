@@ -12,9 +12,12 @@ struct Side {
     bool forward;  // from the edge's start to its end
 };
 
-// The outline as closed loops. Outer ones run anticlockwise, holes clockwise. Regions that touch in
-// a vertex have a loop each, and a hole that touches its outer contour is part of that contour's
-// loop.
-std::vector<std::vector<Side>> findOutline(const PlanarGraph&, const Selection&);
+// Closed loops. Outer ones run anticlockwise, holes clockwise. Regions that touch in a vertex have
+// a loop each, and a hole that touches its outer contour is part of that contour's loop.
+struct Outline {
+    std::vector<std::vector<Side>> loops;
+    int leastWinding = 0, mostWinding = 0;  // of the first operand, anywhere
+};
+Outline findOutline(const PlanarGraph&, const Selection&);
 
 }  // namespace zerafin::region

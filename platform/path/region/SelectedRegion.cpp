@@ -1,5 +1,6 @@
 #include "platform/path/region/SelectedRegion.h"
 
+#include "platform/path/region/ConnectedOutlines.h"
 #include "platform/path/region/CurveRecovery.h"
 
 namespace zerafin::region {
@@ -29,6 +30,51 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
     if (sources.size() > first) sources.back().next = int(first);
 }
 
+double roughLength(const Contour& contour) {
+    double sum = 0;
+    for (const Segment& s : contour.segments)
+        sum += norm(s.end() - s.start()) + norm(s.points[1] - s.points[0]) +
+               norm(s.points[2] - s.points[1]) + norm(s.points[3] - s.points[2]);
+    return sum / 2;
+}
+
+// Twice a region's area over its outline's length is its mean width.
+struct Width {
+    double doubledArea = 0, length = 0;
+
+    void add(const Contour& loop) {
+        doubledArea += loop.doubledArea();
+        length += roughLength(loop);
+    }
+    bool isBelow(double least) const { return std::abs(doubledArea) <= least * length; }
+};
+
+void removeThinRegions(std::vector<Contour>& loops, double least) {
+    double smallestRing = INFINITY, holes = 0;
+    std::erase_if(loops, [&](const Contour& loop) {
+        Width width;
+        width.add(loop);
+        if (width.isBelow(least)) return true;
+        if (width.doubledArea < 0)
+            holes -= width.doubledArea;
+        else
+            smallestRing = std::min(smallestRing, width.doubledArea - 2 * least * width.length);
+        return false;
+    });
+    if (holes < smallestRing) return;
+
+    // Between an outer loop and its holes there may be next to nothing.
+    const std::vector<int> outer = outerLoops(loops);
+    std::vector<Width> regions(loops.size());
+    for (std::size_t i = 0; i < loops.size(); i++)
+        if (outer[i] >= 0) regions[outer[i]].add(loops[i]);
+    std::size_t i = 0;
+    std::erase_if(loops, [&](const Contour&) {
+        const int region = outer[i++];
+        return region < 0 || regions[region].isBelow(least);
+    });
+}
+
 }  // namespace
 
 // The curves are cut at their true crossings before anything is decided, so that the result
@@ -39,37 +85,44 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
 //   - chords on an integer grid make a plane graph (PlanarGraph),
 //   - a sweep finds the edges between inside and outside (RegionSweep),
 //   - and these turn back into the longest parts of the sources (CurveRecovery).
-std::vector<SelectedContour> selectRegion(std::span<const Contour> contours,
-                                          const Selection& selection, WorkLimit& work) {
+SelectedRegion selectRegion(std::span<const Contour> contours, const Selection& selection,
+                            PathBudget& work) {
     Rect box = Rect::null();
     std::size_t segmentCount = 0;
     for (const Contour& contour : contours) {
         box = box.united(contour.box);
         segmentCount += contour.segments.size();
     }
-    const Frame frame(box);
+    const Frame frame(contours);
     if (!frame.isUsable()) return {};
 
     VertexGrid vertices(frame);
     std::vector<Source> sources;
     sources.reserve(segmentCount);
     for (const Contour& contour : contours) addSources(contour, frame, vertices, sources);
-    const SharedArcs shared = findSharedArcs(sources, vertices, frame.tolerance, work);
-    CurvePieces pieces(shared.arcs, vertices, frame.tolerance, work);
-    const PlanarGraph graph = makePlanar(pieces, shared.arcs, vertices, frame.tolerance, work);
+    const SharedArcs shared = findSharedArcs(sources, vertices, frame, work);
+    CurvePieces pieces(shared.arcs, vertices, frame, work);
+    const PlanarGraph graph = makePlanar(pieces, shared.arcs, vertices, frame, work);
 
     const CurveRecovery recovery(sources, shared, graph, vertices, frame);
+    const Outline outline = findOutline(graph, selection);
     std::vector<ResultContour> results;
-    for (const std::vector<Side>& loop : findOutline(graph, selection))
-        if (auto contour = recovery.contour(loop)) results.push_back(std::move(*contour));
+    for (const std::vector<Side>& loop : outline.loops) results.push_back(recovery.contour(loop));
     std::stable_sort(results.begin(), results.end(),
                      [](const ResultContour& a, const ResultContour& b) {
                          return a.firstSource < b.firstSource;
                      });
-    std::vector<SelectedContour> outline;
-    for (ResultContour& contour : results)
-        outline.push_back({std::move(contour.segments), sources[contour.firstSource].contour});
-    return outline;
+    SelectedRegion region{{}, outline.leastWinding, outline.mostWinding};
+    for (ResultContour& result : results) {
+        Rect contourBox = Rect::null();
+        for (const Segment& side : result.segments)
+            contourBox = contourBox.united(side.controlPointBox());
+        region.contours.push_back(
+            {std::move(result.segments), contourBox, 0, sources[result.firstSource].contour});
+    }
+    removeThinRegions(region.contours, std::max(1e-8 * std::max(box.width, box.height),
+                                                8 * frame.tolerance / frame.scale));
+    return region;
 }
 
 }  // namespace zerafin::region

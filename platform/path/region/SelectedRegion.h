@@ -5,18 +5,17 @@
 
 #include "platform/path/region/Contour.h"
 #include "platform/path/region/Selection.h"
-#include "platform/path/region/WorkLimit.h"
 
 namespace zerafin::region {
 
-struct SelectedContour {
-    std::vector<Segment> segments;
-    int index;  // of the first contour that it comes from
+struct SelectedRegion {
+    std::vector<Contour> contours;          // with the index of the first one that they come from
+    int leastWinding = 0, mostWinding = 0;  // of the first operand, anywhere
 };
 
 // The outline of all places that the selection takes, as closed contours with the inside to their
 // left: outer ones run anticlockwise, holes clockwise. They follow each other, and begin, as what
-// they come from.
-std::vector<SelectedContour> selectRegion(std::span<const Contour>, const Selection&, WorkLimit&);
+// they come from. Regions too thin to be more than a rounding error are left out.
+SelectedRegion selectRegion(std::span<const Contour>, const Selection&, PathBudget&);
 
 }  // namespace zerafin::region

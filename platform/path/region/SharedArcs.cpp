@@ -16,12 +16,6 @@ struct Cut {
     int vertex;
 };
 
-Box grown(const Segment& segment, double margin) {
-    const Rect box = segment.controlPointBox();
-    return {box.x - margin, box.y - margin, box.x + box.width + margin,
-            box.y + box.height + margin};
-}
-
 // Whether a curve advances along its chord all the time, so that it can't come back to its ends.
 bool goesForward(const Segment& segment) {
     const Point chord = segment.end() - segment.start();
@@ -33,7 +27,7 @@ bool goesForward(const Segment& segment) {
 // Finds the parameters at which a cubic passes a point; a looped one may do so twice.
 class PassFinder {
   public:
-    PassFinder(const Segment& curve, Point point, double tolerance, WorkLimit& work)
+    PassFinder(const Segment& curve, Point point, double tolerance, PathBudget& work)
         : curve(curve), point(point), tolerance(tolerance), work(work) {
         search(curve, 0, 1);
     }
@@ -43,6 +37,7 @@ class PassFinder {
 
   private:
     void search(const Segment& part, double from, double to) {
+        work.spend(8);
         const Rect box = part.controlPointBox();
         if (point.x < box.x - tolerance || point.x > box.x + box.width + tolerance ||
             point.y < box.y - tolerance || point.y > box.y + box.height + tolerance)
@@ -69,7 +64,7 @@ class PassFinder {
     }
 
     void approach(double from, double to) {
-        work.spend(2);
+        work.spend(20);
         double t = (from + to) / 2;
         for (int round = 0; round < 12; round++) {
             const Point away = curve.at(t) - point, tangent = curve.derivative(t);
@@ -93,19 +88,24 @@ class PassFinder {
     const Segment& curve;
     Point point;
     double tolerance;
-    WorkLimit& work;
+    PathBudget& work;
 };
 
 class Cutter {
   public:
-    Cutter(const std::vector<Source>& sources, const VertexGrid& vertices, double tolerance,
-           WorkLimit& work)
-        : sources(sources), vertices(vertices), tolerance(tolerance), work(work) {}
+    Cutter(const std::vector<Source>& sources, const VertexGrid& vertices, const Frame& frame,
+           PathBudget& work)
+        : sources(sources),
+          vertices(vertices),
+          frame(frame),
+          tolerance(frame.tolerance),
+          work(work) {}
 
     std::vector<Cut> findCuts() {
         std::vector<Box> boxes;
         boxes.reserve(sources.size());
-        for (const Source& source : sources) boxes.push_back(grown(source.segment, tolerance));
+        for (const Source& source : sources)
+            boxes.push_back(frame.boxAround(source.segment.points));
         // Every vertex is the start of some source.
         forEachOverlap(boxes, [&](int i, int j) {
             work.spend(2);
@@ -153,8 +153,9 @@ class Cutter {
 
     const std::vector<Source>& sources;
     const VertexGrid& vertices;
-    double tolerance;
-    WorkLimit& work;
+    const Frame& frame;
+    const double tolerance;
+    PathBudget& work;
     std::vector<Cut> cuts;
 };
 
@@ -204,8 +205,9 @@ void mergeEqualParts(const std::vector<Arc>& parts, double tolerance, SharedArcs
 }  // namespace
 
 SharedArcs findSharedArcs(const std::vector<Source>& sources, const VertexGrid& vertices,
-                          double tolerance, WorkLimit& work) {
-    const std::vector<Cut> cuts = Cutter(sources, vertices, tolerance, work).findCuts();
+                          const Frame& frame, PathBudget& work) {
+    const double tolerance = frame.tolerance;
+    const std::vector<Cut> cuts = Cutter(sources, vertices, frame, work).findCuts();
 
     std::vector<Arc> parts;
     SharedArcs result;

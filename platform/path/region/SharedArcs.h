@@ -5,7 +5,6 @@
 #include "platform/path/Segment.h"
 #include "platform/path/region/Selection.h"
 #include "platform/path/region/VertexGrid.h"
-#include "platform/path/region/WorkLimit.h"
 
 namespace zerafin::region {
 
@@ -43,7 +42,6 @@ struct SharedArcs {
 // Cuts the sources at every vertex that lies on them, and merges the parts that are the same curve.
 // This alone settles equal shapes, shared edges, and pieces that were cut from one shape earlier.
 // Parts whose weights cancel are left out.
-SharedArcs findSharedArcs(const std::vector<Source>&, const VertexGrid&, double tolerance,
-                          WorkLimit&);
+SharedArcs findSharedArcs(const std::vector<Source>&, const VertexGrid&, const Frame&, PathBudget&);
 
 }  // namespace zerafin::region

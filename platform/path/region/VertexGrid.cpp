@@ -4,7 +4,10 @@
 
 namespace zerafin::region {
 
-Frame::Frame(const Rect& box) : origin(box.origin()) {
+Frame::Frame(std::span<const Contour> contours) : direction(mainDirection(contours)) {
+    Rect box = Rect::null();
+    for (const Contour& contour : contours) box = box.united(contour.box);
+    origin = box.origin();
     const double extent = std::max(box.extentX(), box.extentY());
     if (!(extent > 1e-290 && extent < 1e290)) return;
     int exponent;

@@ -13,13 +13,17 @@ namespace zerafin::region {
 struct Frame {
     Point origin;
     double scale = 1;
-    double tolerance = 0;  // two points this near are one
+    double tolerance = 0;   // two points this near are one
+    Point direction{1, 0};  // that the shapes' boxes stand along
 
-    explicit Frame(const Rect& box);
+    explicit Frame(std::span<const Contour>);
     bool isUsable() const {
         return tolerance > 0;
     }  // not when there is no extent, or an absurd one
 
+    Box boxAround(std::span<const Point> points) const {
+        return boxAlong(direction, points, tolerance);
+    }
     Point toFrame(Point p) const { return {(p.x - origin.x) * scale, (p.y - origin.y) * scale}; }
     Point toPath(Point p) const { return {p.x / scale + origin.x, p.y / scale + origin.y}; }
 };
