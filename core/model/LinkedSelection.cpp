@@ -56,6 +56,19 @@ std::optional<ResolvedConcentricCorners> LinkedSelection::selectedConcentricPair
                          [&](const auto& pair) { return group.contains(pair.outerID); });
 }
 
+DrawingObjects LinkedSelection::selectedOnArtboard() const {
+    return context.objects.filtered([&](const DrawingObject& object) {
+        return context.isSelected(object) && object.artboardID == context.activeArtboardID;
+    });
+}
+
+DrawingObjects LinkedSelection::fittedAndLinked() const {
+    const auto rectangles = selectedOnArtboard();
+    return fitAndLinkRectangles(rectangles.front(), rectangles.filtered([&](const auto& object) {
+        return object.id != rectangles.front().id;
+    }));
+}
+
 std::optional<std::string> LinkedSelection::linkedObjectEditUnavailableReason() const {
     const auto linked = selectedLinkedObjectIDs();
     if (linked.empty()) return std::nullopt;
@@ -85,17 +98,12 @@ std::optional<std::string> LinkedSelection::independenceReason() const {
 
 std::optional<std::string> LinkedSelection::fitAndLinkObjectsUnavailableReason() const {
     if (isBusy()) return "Finish the current edit before linking objects.";
-    const auto candidates = context.objects.filtered([&](const DrawingObject& object) {
-        return context.isSelected(object) && object.artboardID == context.activeArtboardID;
-    });
+    const auto candidates = selectedOnArtboard();
     if (candidates.size() < 2 ||
         !std::all_of(candidates.begin(), candidates.end(), context.isEditable))
         return "Select at least two editable rectangles on the active artboard.";
     if (const auto reason = independenceReason()) return reason;
-
-    const auto children = candidates.filtered(
-        [&](const DrawingObject& object) { return object.id != candidates[0].id; });
-    return failureOf([&] { fitAndLinkRectangles(candidates[0], children); });
+    return failureOf([&] { fittedAndLinked(); });
 }
 
 std::optional<std::string> LinkedSelection::unlinkObjectsUnavailableReason() const {

@@ -24,6 +24,10 @@ class LinkedSelection {
     // The first pair of the one group that holds the whole selection.
     std::optional<ResolvedConcentricCorners> selectedConcentricPair() const;
 
+    // The selected rectangles of the active artboard, fitted into the first of them and linked to
+    // it. Throws ConcentricFailure.
+    DrawingObjects fittedAndLinked() const;
+
     std::optional<std::string> linkedObjectEditUnavailableReason() const;  // the radius, too
     std::optional<std::string> concentricGeometryUnavailableReason() const;
     std::optional<std::string> fitAndLinkObjectsUnavailableReason() const;
@@ -34,6 +38,7 @@ class LinkedSelection {
 
   private:
     bool isBusy() const { return context.isInteracting || context.isPointEditing; }
+    DrawingObjects selectedOnArtboard() const;
     std::optional<std::string> independenceReason() const;
 
     const EditingContext& context;

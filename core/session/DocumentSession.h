@@ -46,6 +46,7 @@ namespace zerafin {
 struct AppearanceEdit;
 class AppearanceTargets;
 class CanvasObjectIndex;
+struct SnapQuery;
 struct VisibleColorBake;
 
 // An open document: what a host holds for each of its windows.
@@ -720,6 +721,10 @@ class DocumentSession : public PaletteCommands {
     bool acceptsPreview();  // cancels the drag when it could not be committed
     CanvasPressResult pressGradient(Point view, const CanvasPress&, const GradientHandle&);
     void pressArtboardTitle(Point view, const UUID&, bool duplicate);
+    // Has a scene answer a query, filled in with what all queries have in common, and tells the
+    // user.
+    using SnapAnswer = std::function<SnapResult(const SnapQuery&)>;
+    Point snapped(SnapQuery, GestureModifiers, const SnapAnswer&);
     std::string snapFeedback(std::span<const SnapMatch>) const;
     bool isDragging(std::initializer_list<int> kinds) const;
 

@@ -14,7 +14,7 @@ std::vector<WalkStep> allSteps() {
         {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
     };
     for (const auto steps : {selectionSteps, layerSteps, artboardSteps, pointerSteps, placingSteps,
-                             appearanceSteps, paletteSteps})
+                             appearanceSteps, paletteSteps, shapeSteps})
         for (auto& step : steps()) all.push_back(std::move(step));
     return all;
 }
@@ -28,6 +28,7 @@ std::vector<DrawingObject> startingObjects() {
         rectangle(5, {300, 300, 50, 50}),
         rectangle(6, {340, 320, 50, 50}),
     };
+    objects[0].padding = ObjectPadding::uniform(5);
     objects[4].groupPath = objects[5].groupPath = {id(90)};
     return objects;
 }

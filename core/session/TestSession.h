@@ -47,5 +47,6 @@ std::vector<WalkStep> pointerSteps();
 std::vector<WalkStep> placingSteps();
 std::vector<WalkStep> paletteSteps();
 std::vector<WalkStep> appearanceSteps();
+std::vector<WalkStep> shapeSteps();
 
 }  // namespace zerafin::test

@@ -14,11 +14,6 @@ void DocumentSession::startPendingArtboardMove(Point, GestureModifiers,
 
 void DocumentSession::beginArtboardResize(const ArtboardResizeTarget&, Point) {}
 
-// Shapes
-std::optional<Point> DocumentSession::cornerRadiusHandlePosition() const {
-    return {};
-}
-
 // Points
 void DocumentSession::beginPointEditing(const UUID&) {}
 bool DocumentSession::doubleClick(Point) {

@@ -68,10 +68,10 @@ class DocumentSession::Drag {
     std::optional<SnapScene> scene;
 
   protected:
-    // Has the scene answer a query, filled in with what all queries of a drag have in common, and
-    // tells the user. (0, 0) where nothing attracts.
-    template <class Ask>
-    Point snapped(SnapQuery, GestureModifiers, Ask ask);
+    // Has the scene answer a query. (0, 0) where nothing attracts.
+    Point snapped(SnapQuery query, GestureModifiers modifiers, const SnapAnswer& answer) {
+        return session.snapped(std::move(query), modifiers, scene ? answer : SnapAnswer());
+    }
     // For single points: a corner, a handle, the end of a line.
     Point snapped(SnapQuery query, GestureModifiers modifiers) {
         return snapped(std::move(query), modifiers,
@@ -90,24 +90,6 @@ class DocumentSession::Drag {
     DocumentSession& session;
     const Point start;  // in document coordinates
 };
-
-template <class Ask>
-Point DocumentSession::Drag::snapped(SnapQuery query, GestureModifiers modifiers, Ask ask) {
-    const SnapSettings& settings = session.snapping();
-    const bool isBypassed = modifiers.contains(GestureModifiers::control);
-    SnapResult result;
-    if (!isBypassed && scene && settings.hasAttraction()) {
-        query.settings = settings;
-        query.zoom = session.zoom();
-        query.previous = session.snapMatches();
-        result = ask(std::as_const(query));
-    }
-    session.snapMessage = isBypassed && (settings.hasAttraction() || settings.scale.enabled)
-                              ? "Control: attraction and scale snapping bypassed"
-                              : session.snapFeedback(result.matches);
-    session.snapMatches = std::move(result.matches);
-    return result.offset;
-}
 
 // A press that moves less than this is a click. In view points.
 constexpr double clickDistance = 3;

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/session/DocumentSession.h"
+#include "core/snapping/SnapScene.h"
 #include "platform/base/LocalizedNumber.h"
 
 namespace zerafin {
@@ -44,6 +45,24 @@ std::string DocumentSession::snapFeedback(std::span<const SnapMatch> matches) co
         if (match.tied) text += " · stable tie";
     }
     return text;
+}
+
+Point DocumentSession::snapped(SnapQuery query, GestureModifiers modifiers,
+                               const SnapAnswer& answer) {
+    const SnapSettings& settings = snapping();
+    const bool isBypassed = modifiers.contains(GestureModifiers::control);
+    SnapResult result;
+    if (!isBypassed && answer && settings.hasAttraction()) {
+        query.settings = settings;
+        query.zoom = zoom();
+        query.previous = snapMatches();
+        result = answer(query);
+    }
+    snapMessage = isBypassed && (settings.hasAttraction() || settings.scale.enabled)
+                      ? "Control: attraction and scale snapping bypassed"
+                      : snapFeedback(result.matches);
+    snapMatches = std::move(result.matches);
+    return result.offset;
 }
 
 }  // namespace zerafin

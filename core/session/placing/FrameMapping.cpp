@@ -100,13 +100,12 @@ bool isPlainBox(const DrawingObject& object) {
            rectIsValid(object.geometry.bounds(), true);
 }
 
-DrawingObjects replacing(const DrawingObjects& objects, DrawingObject replacement) {
+DrawingObjects replacing(const DrawingObjects& objects, const DrawingObjects& replacements) {
+    const auto positions = positionsByID(replacements);
     DrawingObjects result = objects;
     for (std::size_t i = 0; i < result.size(); ++i)
-        if (result[i].id == replacement.id) {
-            result.edit(i) = std::move(replacement);
-            break;
-        }
+        if (const auto found = positions.find(result[i].id); found != positions.end())
+            result.edit(i) = replacements[found->second];
     return result;
 }
 
