@@ -18,10 +18,7 @@ bool Artboard::isValid() const {
     const auto isExtent = [](double side) { return side > 0 && isWithinLimit(side); };
     if (!isExtent(bounds.width) || !isExtent(bounds.height) || bounds.x != 0 || bounds.y != 0)
         return false;
-    const Rect place = frame();
-    if (!isWhole(position) || !isWithinLimit(position) ||
-        !isWithinLimit({place.maxX(), place.maxY()}))
-        return false;
+    if (!hasIntegralPlacement()) return false;
     if (cmykBlendingProfile) {
         const SourceColor ink{.space = SourceColor::Space::iccCMYK,
                               .components = {0, 0, 0, 0},
@@ -34,9 +31,8 @@ bool Artboard::isValid() const {
 
 bool Artboard::hasIntegralPlacement() const {
     const Rect place = frame();
-    for (const Point corner : {place.origin(), Point{place.maxX(), place.maxY()}})
-        if (!isWhole(corner) || !isWithinLimit(corner)) return false;
-    return true;
+    return isWhole(position) && isWithinLimit(position) &&
+           isWithinLimit({place.maxX(), place.maxY()});
 }
 
 }  // namespace zerafin

@@ -65,6 +65,8 @@ struct DrawingLayer {
 bool isValidName(std::string_view);
 
 struct Artboard {
+    static constexpr double minimumExtent = 8;  // for editing; files may hold smaller ones
+
     UUID id;
     std::string name;
     Rect bounds;                              // the origin is always (0, 0)
@@ -80,7 +82,7 @@ struct Artboard {
     Rect frame() const { return bounds.translated(position.x, position.y); }
 
     bool isValid() const;  // the layers aside
-    // A drag may put it there. Stricter than isValid(), which allows fractional sizes.
+    // It stands on a whole point. Its size may be fractional, as that of an imported page.
     bool hasIntegralPlacement() const;
 
     bool operator==(const Artboard&) const = default;

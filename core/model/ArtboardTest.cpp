@@ -16,7 +16,7 @@ TEST(Artboard, validityAndPlacement) {
         std::function<void(Artboard&)> change;
     } cases[] = {
         {"as it is", true, true, [](Artboard&) {}},
-        {"fractional size", true, false, [](Artboard& board) { board.bounds.width = 595.28; }},
+        {"fractional size", true, true, [](Artboard& board) { board.bounds.width = 595.28; }},
         {"no width", false, true, [](Artboard& board) { board.bounds.width = 0; }},
         {"moved origin", false, true, [](Artboard& board) { board.bounds.x = 1; }},
         {"fractional position", false, false, [](Artboard& board) { board.position.x = 0.5; }},

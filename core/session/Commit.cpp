@@ -109,6 +109,15 @@ bool DocumentSession::refuse(const std::string& reason) {
     return false;
 }
 
+bool DocumentSession::acceptsContent(const NativeDocumentContent& content) {
+    try {
+        content.validate();
+        return true;
+    } catch (const NativeDocumentError&) {
+        return refuse(refusalReason());
+    }
+}
+
 void DocumentSession::registerUndo(Snapshot restoring, const std::string& actionName) {
     history.registerStep(actionName, [this, snapshot = std::move(restoring), actionName] {
         restore(snapshot, actionName);

@@ -11,8 +11,6 @@ namespace zerafin {
 
 namespace {
 
-constexpr double minimumArtboardExtent = 8;
-
 SnapSettings initialSnapping(SnapSettings wanted, std::optional<double> scaleRatio) {
     if (scaleRatio) wanted.scale.ratio = *scaleRatio;
     return wanted.isValid() ? wanted : SnapSettings{};
@@ -21,9 +19,9 @@ SnapSettings initialSnapping(SnapSettings wanted, std::optional<double> scaleRat
 // Artboards that are too small to be worked on become larger. Whether there were any.
 bool raiseToMinimumSize(NativeDocumentContent& content) {
     const auto isSmall = [](Size size) {
-        return size.width < minimumArtboardExtent || size.height < minimumArtboardExtent;
+        return size.width < Artboard::minimumExtent || size.height < Artboard::minimumExtent;
     };
-    const auto raise = [](double& extent) { extent = std::max(extent, minimumArtboardExtent); };
+    const auto raise = [](double& extent) { extent = std::max(extent, Artboard::minimumExtent); };
     auto& size = content.defaultArtboardSize;
     if (!isSmall({size.width, size.height}) &&
         std::ranges::none_of(content.artboards,

@@ -45,6 +45,7 @@ namespace zerafin {
 
 struct AppearanceEdit;
 class AppearanceTargets;
+struct ArtboardCopy;
 class CanvasObjectIndex;
 struct SnapQuery;
 struct VisibleColorBake;
@@ -273,8 +274,8 @@ class DocumentSession : public PaletteCommands {
     bool setArtboardPreviewColor(const PreviewColor&);
     bool setArtboardVisibility(const UUID&, bool visible);
     bool setArtboardLocked(const UUID&, bool locked);
-    bool reorderArtboard(const UUID&, std::size_t index);
-    bool deleteArtboard(const UUID&, bool includingContents);
+    bool reorderArtboard(UUID, std::size_t index);
+    bool deleteArtboard(UUID, bool includingContents);
 
     // ---- Objects
 
@@ -626,14 +627,16 @@ class DocumentSession : public PaletteCommands {
     }
     bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
     bool refuse(const std::string& reason);  // without anything to bring back
+    // Whether a document could hold this. The status says why not.
+    bool acceptsContent(const NativeDocumentContent&);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
     DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
     void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
     void stepUndo(void (UndoManager::*step)());
-    // Changes one artboard as a step of its own.
-    bool editArtboard(const UUID&, std::string actionName,
-                      const std::function<void(Artboard&)>& change);
+    // Changes one artboard as a step of its own. The id is a copy, here and above: cancelling a
+    // drag may make another artboard the active one.
+    bool editArtboard(UUID, std::string actionName, const std::function<void(Artboard&)>& change);
 
     void pruneSelection();  // of what is gone or may not be edited
     void updateStatusHint();
@@ -701,6 +704,8 @@ class DocumentSession : public PaletteCommands {
     class CornerDrag;
     class GuideDrag;
     class GradientDrag;
+    class ArtboardMoveDrag;
+    class ArtboardResizeDrag;
     Observed<std::shared_ptr<Drag>> drag{observation};
     // A press on an artboard's title, until the pointer has left its place.
     struct PendingArtboardMove {
@@ -718,7 +723,9 @@ class DocumentSession : public PaletteCommands {
     void commitDrawing(const Snapshot& before);
     void startPendingArtboardMove(Point view, GestureModifiers,
                                   const std::function<void()>& presentArtboard);
-    bool acceptsPreview();  // cancels the drag when it could not be committed
+    ArtboardCopy duplicated(const Artboard&) const;
+    const Artboard* draggedArtboardCopy() const;  // null unless one is being dragged
+    bool acceptsPreview();                        // cancels the drag when it could not be committed
     CanvasPressResult pressGradient(Point view, const CanvasPress&, const GradientHandle&);
     void pressArtboardTitle(Point view, const UUID&, bool duplicate);
     // Has a scene answer a query, filled in with what all queries have in common, and tells the

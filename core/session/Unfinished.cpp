@@ -4,16 +4,6 @@
 
 namespace zerafin {
 
-// Canvas
-std::optional<ResizeHandle> DocumentSession::activeArtboardResize() const {
-    return {};
-}
-
-void DocumentSession::startPendingArtboardMove(Point, GestureModifiers,
-                                               const std::function<void()>&) {}
-
-void DocumentSession::beginArtboardResize(const ArtboardResizeTarget&, Point) {}
-
 // Points
 void DocumentSession::beginPointEditing(const UUID&) {}
 bool DocumentSession::doubleClick(Point) {

@@ -11,7 +11,7 @@ namespace zerafin {
 
 namespace {
 
-constexpr double newArtboardDistance = 100, minimumExtent = 8;
+constexpr double newArtboardDistance = 100;
 
 auto find(const SharedList<Artboard>& boards, const UUID& id) {
     return std::ranges::find(boards, id, &Artboard::id);
@@ -31,6 +31,14 @@ const Artboard& DocumentSession::artboard() const {
 
 const SharedList<Artboard>& DocumentSession::displayedArtboards() const {
     return artboardPreview() ? *artboardPreview() : artboards();
+}
+
+const Artboard& DocumentSession::displayedActiveArtboard() const {
+    const auto& boards = displayedArtboards();
+    if (const auto* copy = draggedArtboardCopy())
+        if (const auto found = find(boards, copy->id); found != boards.end()) return *found;
+    const auto active = find(boards, activeArtboardID());
+    return active == boards.end() ? artboard() : *active;
 }
 
 std::vector<Artboard> DocumentSession::exportableArtboards() const {
@@ -70,7 +78,9 @@ std::optional<int> DocumentSession::stackingPosition(const DrawingObject& wanted
     return std::nullopt;
 }
 
-ArtboardPreview DocumentSession::previewMode(const UUID& id) const {
+ArtboardPreview DocumentSession::previewMode(const UUID& wanted) const {
+    const auto* copy = draggedArtboardCopy();
+    const UUID id = copy && copy->id == wanted ? activeArtboardID() : wanted;
     if (const auto chosen = previewModes().find(id); chosen != previewModes().end())
         return chosen->second;
     const auto board = find(artboards(), id);
@@ -155,7 +165,8 @@ std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
         .id = UUID::random(),
         .name = nextArtboardName(),
         .bounds = {0, 0, defaultArtboardSize().width, defaultArtboardSize().height},
-        .position = at ? rounded(*at) : nextArtboardPosition()};
+        .position = at ? rounded(*at) : nextArtboardPosition(),
+        .previewColor = artboard().previewColor};
     if (!added.isValid()) return std::nullopt;
 
     const Snapshot before = captureSnapshot();
@@ -176,7 +187,7 @@ bool DocumentSession::useArtboardSizeAsDefault(const UUID& id) {
     return commitEdit(objects(), selectedIDs(), "Set Default Artboard Size", {.before = before});
 }
 
-bool DocumentSession::editArtboard(const UUID& id, std::string actionName,
+bool DocumentSession::editArtboard(UUID id, std::string actionName,
                                    const std::function<void(Artboard&)>& change) {
     cancelGesture();
     auto edited = artboards();
@@ -204,7 +215,7 @@ bool DocumentSession::setPaletteOnly(bool value, const UUID& id) {
 bool DocumentSession::setArtboardGeometry(ArtboardField field, double value) {
     const bool isExtent = field == ArtboardField::width || field == ArtboardField::height;
     if (!artboard().isVisible || artboard().isLocked || !isWithinLimit(value) ||
-        (isExtent && value < minimumExtent))
+        (isExtent && value < Artboard::minimumExtent))
         return false;
     return editArtboard(activeArtboardID(), "Set Artboard Geometry", [&](auto& board) {
         switch (field) {
@@ -245,7 +256,7 @@ bool DocumentSession::setArtboardLocked(const UUID& id, bool locked) {
                         [&](auto& board) { board.isLocked = locked; });
 }
 
-bool DocumentSession::reorderArtboard(const UUID& id, std::size_t index) {
+bool DocumentSession::reorderArtboard(UUID id, std::size_t index) {
     cancelGesture();
     const auto found = find(artboards(), id);
     if (index >= artboards().size() || found == artboards().end()) return false;
@@ -261,7 +272,7 @@ bool DocumentSession::reorderArtboard(const UUID& id, std::size_t index) {
     return commitEdit(objects(), selectedIDs(), "Reorder Artboards", {.before = before});
 }
 
-bool DocumentSession::deleteArtboard(const UUID& id, bool includingContents) {
+bool DocumentSession::deleteArtboard(UUID id, bool includingContents) {
     cancelGesture();
     const auto found = find(artboards(), id);
     if (artboards().size() < 2 || found == artboards().end()) return false;

@@ -8,6 +8,7 @@ std::vector<WalkStep> artboardSteps() {
     const auto any = [](auto& session, auto& random) {
         return pickFrom(random, session.artboards()).id;
     };
+    const auto somewhere = [](auto& r) { return Point{pick(r, 900) / 3.0, pick(r, 900) / 3.0}; };
     return {
         {"addArtboard", [](auto& s, auto&) { s.addArtboard(); }},
         {"activateArtboard", [=](auto& s, auto& r) { s.activateArtboard(any(s, r)); }},
@@ -24,6 +25,14 @@ std::vector<WalkStep> artboardSteps() {
         {"deleteArtboard", [=](auto& s, auto& r) { s.deleteArtboard(any(s, r), !pick(r, 6)); }},
         {"useArtboardSizeAsDefault",
          [=](auto& s, auto& r) { s.useArtboardSizeAsDefault(any(s, r)); }},
+        {"beginArtboardMove",
+         [=](auto& s, auto& r) {
+             s.beginArtboardMove(any(s, r), somewhere(r), s.artboards().size() < 5 && pick(r, 2));
+         }},
+        {"beginArtboardResize",
+         [=](auto& s, auto& r) {
+             s.beginArtboardResize({any(s, r), pickFrom(r, allResizeHandles)}, somewhere(r));
+         }},
     };
 }
 

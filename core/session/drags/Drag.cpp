@@ -41,6 +41,22 @@ bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selectio
     return true;
 }
 
+bool DocumentSession::Drag::commitArtboards(std::string actionName, CommitOptions options,
+                                            const std::optional<UUID>& added) {
+    options.before = before;
+    const auto boards = session.displayedArtboards();
+    auto objects = session.transformPreview().value_or(session.objects());
+    session.resetGestureState();
+    session.artboards = boards;
+    if (added) {
+        session.setActiveArtboardID(*added);
+        session.ensureActiveLayer();
+        session.selectedIDs = IDSet{};
+    }
+    return session.commitEdit(std::move(objects), session.selectedIDs(), std::move(actionName),
+                              std::move(options));
+}
+
 void DocumentSession::Drag::finishClick(const IDSet& selection) {
     const IDSet kept = selection;
     session.resetGestureState();

@@ -84,6 +84,10 @@ class DocumentSession::Drag {
     // Ends the drag with one step of the history.
     bool commit(DrawingObjects, const IDSet& selection, std::string actionName);
     bool commit(DrawingObjects, const IDSet& selection, std::string actionName, CommitOptions);
+    // The same for drags of artboards and what is on them, as they are shown.
+    // An artboard that the drag has added becomes the active one.
+    bool commitArtboards(std::string actionName, CommitOptions,
+                         const std::optional<UUID>& added = {});
     // Ends it without a change of the document, but maybe with another selection.
     void finishClick(const IDSet& selection);
 

@@ -69,14 +69,11 @@ bool DocumentSession::GuideDrag::update(const Pointer& pointer) {
 }
 
 void DocumentSession::GuideDrag::end(const Pointer& pointer) {
-    const auto boards = session.artboardPreview();
     if (kind == movingGuide) {
-        session.resetGestureState();
-        if (boards) session.artboards = *boards;
-        session.commitEdit(session.objects(), session.selectedIDs(), "Move Guide",
-                           {.before = before});
+        commitArtboards("Move Guide", {});
         return;
     }
+    const auto boards = session.artboardPreview();
     // A new guide that is let go off the artboard is thrown away.
     const Point p = session.worldPoint(pointer.view);
     const Rect& board = session.artboard().bounds;

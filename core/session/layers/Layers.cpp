@@ -26,6 +26,10 @@ std::optional<DrawingLayer> DocumentSession::activeLayer(const UUID& artboardID)
     const auto board = std::ranges::find(boards, artboardID, &Artboard::id);
     if (board == boards.end() || board->layers.empty()) return std::nullopt;
 
+    if (const auto* copy = draggedArtboardCopy(); copy && copy->id == artboardID)
+        if (const auto* active = find(layers(), activeLayerID()))
+            return board->layers[active - layers().vector().data()];
+
     std::optional<UUID> wanted = activeLayerID();
     if (artboardID != activeArtboardID()) {
         const auto remembered = activeLayerByArtboard.find(artboardID);
@@ -48,8 +52,8 @@ void DocumentSession::setActiveLayerID(const UUID& id) {
 }
 
 void DocumentSession::activateLayer(const UUID& id) {
+    cancelGesture();  // it may bring another artboard back
     if (!find(layers(), id)) return;
-    cancelGesture();
     setActiveLayerID(id);
     updateStatusHint();
     notify();
