@@ -39,7 +39,8 @@ SnapResult SnapScene::snapOriginalAngle(const SnapQuery& query) const {
                                     [](const SnapMatch& m) { return m.key == originalAngleKey; });
     const double radius = isHeld ? SnapContest::heldRadius : SnapContest::captureRadius;
     const auto foot = line.lineProjection(pointer);
-    if (!settings.smart || !attracts || !foot || !(length(*foot - pointer) * query.zoom <= radius))
+    const bool isCaught = query.zoom > 0 && foot && length(*foot - pointer) * query.zoom <= radius;
+    if (!settings.smart || !attracts || !isCaught)
         return SnapSearch(*this, *targets, query,
                           {.accepts = [&](Point delta) { return !isOtherEnd(start + delta); }})
             .run();
@@ -88,11 +89,10 @@ SnapResult SnapScene::snapGuidePosition(const SnapQuery& query,
         const double position = start + coordinate(orientation, delta);
         return position >= 0 && position <= extent && isWithinLimit(position);
     };
-    SnapQuery unrounded = query;
-    unrounded.settings.pixel = false;
-    return SnapSearch(*this, *targets, unrounded,
-                      {.onlyAxis = isVertical ? xAxis : yAxis, .accepts = staysOnBoard})
-        .run();
+    SnapQuery across = query;
+    across.axes = isVertical ? xAxis : yAxis;
+    across.settings.pixel = false;
+    return SnapSearch(*this, *targets, across, {.accepts = staysOnBoard}).run();
 }
 
 }  // namespace zerafin

@@ -26,7 +26,8 @@ struct SnapQuery {
     SnapSettings settings;
     std::vector<SnapMatch> previous;  // of the last update: what has snapped is held on to
 
-    std::optional<SnapAxes> axes;  // snap along these only
+    // Along a single axis things snap to whatever lies on a level with them, however far away.
+    SnapAxes axes = bothAxes;
     // Points, guides and the grid are met exactly: the offset is neither rounded nor adjusted.
     bool isExact = false;
     // What the drag makes of an offset. It may refuse it, or change the axis that doesn't snap.

@@ -224,6 +224,10 @@ TEST(SnapScene, guidesStayOnTheArtboard) {
                   .offset,
               (Point{0, -1.5}))
         << "however far along the guide, and not on whole pixels";
+    EXPECT_EQ(
+        scene.snapPoint({.points = {{20, 499}}, .settings = query.settings, .axes = yAxis}).offset,
+        (Point{0, -3}))
+        << "so do other things that move along one axis";
 }
 
 TEST(SnapScene, lineEndsKeepTheirAngle) {
@@ -283,6 +287,11 @@ TEST(SnapScene, lineEndsKeepTheirAngle) {
         expectNear(c.pointer + result.offset, c.landing);
         EXPECT_EQ(described(result), c.told);
     }
+    EXPECT_EQ(
+        scene.snapOriginalAngle({.points = {{40, 500}},
+                                 .zoom = 0,
+                                 .originalAngleLine = SnapSegment{{0, 500}, {90, 500}, {}, {}}}),
+        SnapResult{});
 }
 
 // Every object alone is searched without any help of an index.

@@ -145,7 +145,7 @@ std::string SnapSearch::prefix(const Probe& probe) const {
 }
 
 std::optional<SnapCandidate> SnapSearch::candidate(const Probe& probe, const Target& target) const {
-    const SnapAxes axes = target.axes & rules.onlyAxis.value_or(bothAxes);
+    const SnapAxes axes = target.axes & query.axes;
     if (!(axes & movableAxes)) return std::nullopt;
     const auto alongAxes = [&](Point p) {
         return Point{axes & xAxis ? p.x : 0, axes & yAxis ? p.y : 0};
@@ -156,8 +156,8 @@ std::optional<SnapCandidate> SnapSearch::candidate(const Probe& probe, const Tar
                        .probe = probe.point,
                        .axes = axes,
                        .feature = target.feature};
-    if (rules.onlyAxis) {
-        double Point::*const other = coordinateAcross(*rules.onlyAxis);
+    if (query.axes != bothAxes) {
+        double Point::*const other = coordinateAcross(query.axes);
         made.target.*other = probe.point.*other;
     }
     const Point way = made.target - probe.moved;

@@ -26,8 +26,6 @@ struct SnapRules {
     // A moving selection meets targets exactly, lines up with others, and brings its baselines.
     bool isMoving = false;
     Point baselineShift;
-    // Things snap along this axis only, as guides do.
-    std::optional<SnapAxes> onlyAxis;
     // Points stay on this line, and snap to what crosses it.
     std::optional<SnapSegment> constraintLine;
     // Whether the drag may get an offset.

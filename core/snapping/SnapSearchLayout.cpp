@@ -73,7 +73,7 @@ void SnapSearch::offerGrid(const Probe& probe, SnapAxes axes) {
     if (rules.constraintLine) return;
 
     const double lesserSpacing = std::min(grid.spacingX, grid.spacingY);
-    if (axes == bothAxes && !rules.onlyAxis)
+    if (axes == bothAxes && query.axes == bothAxes)
         for (const double x : columns)
             for (const double y : rows)
                 if (!scene.restrictLayoutToBounds || scene.board().bounds.contains({x, y}))

@@ -22,10 +22,7 @@ void SnapSearch::offerObject(const Probe& probe, std::size_t object) {
             for (const SnapAxes axis : {xAxis, yAxis}) offerAlignment(probe, target, axis);
     }
     if (collectsPoints) offerToDraggedEdge(probe, object), offerPoints(probe, object);
-    if (rules.onlyAxis)
-        offerSides(probe, object);
-    else
-        offerEdges(probe, object);
+    offerEdges(probe, object);
 }
 
 void SnapSearch::offerAlignment(const Probe& probe, const AlignmentTarget& target, SnapAxes axis) {
@@ -119,9 +116,8 @@ void SnapSearch::offerNearbyObjects(const Probe& probe) {
 void SnapSearch::offerPoints(const Probe& probe, std::size_t object) {
     if (!collectsPoints) return;
     const auto& points = targets.points(object);
-    const SnapAxes axes = rules.onlyAxis.value_or(bothAxes);
     visitNear(
-        points.tree, probe, [&] { return contest.wanted(axes); },
+        points.tree, probe, [&] { return contest.wanted(query.axes); },
         [&](std::size_t i) {
             if (pointOnDraggedEdge(points.list[i])) return;  // that one is exact
             offer(probe,
@@ -150,7 +146,7 @@ void SnapSearch::offerToDraggedEdge(const Probe& probe, std::size_t object) {
 
 void SnapSearch::offerEdges(const Probe& probe, std::size_t object) {
     const bool isText = targets.isText(object);
-    if (rules.onlyAxis) return offerSides(probe, object);
+    if (query.axes != bothAxes) return offerSides(probe, object);
     if (!(isText ? collectsGlyphs : collectsEdges)) return;
     const auto& edges = targets.edges(object);
     visitNear(
@@ -211,13 +207,13 @@ void SnapSearch::offerEdge(const Probe& probe, std::size_t object, std::size_t e
 
 // For guides: the outermost coordinates of things.
 void SnapSearch::offerSides(const Probe& probe, std::size_t object) {
-    double Point::*const along = coordinateAlong(*rules.onlyAxis);
+    double Point::*const along = coordinateAlong(query.axes);
     const std::string id = targets.id(object).string();
     const auto offerBoth = [&](SnapKind kind, std::optional<GlyphFeature> feature, Point a, Point b,
                                const std::string& key) {
         const auto [low, high] = std::minmax(a.*along, b.*along);
         for (const double value : {low, high}) {
-            Target target{.kind = kind, .axes = *rules.onlyAxis, .point = a, .feature = feature};
+            Target target{.kind = kind, .axes = query.axes, .point = a, .feature = feature};
             target.point.*along = value;
             offer(probe, target, [&] { return key + (value == low ? ":0" : ":1"); });
         }
@@ -238,7 +234,7 @@ void SnapSearch::offerSides(const Probe& probe, std::size_t object) {
 }
 
 SnapContest::Range SnapSearch::wantedOfEdges() const {
-    if (rules.onlyAxis) return contest.wanted(*rules.onlyAxis);
+    if (query.axes != bothAxes) return contest.wanted(query.axes);
     return rules.constraintLine ? contest.wanted(bothAxes) : contest.wantedOnAnyAxes();
 }
 
@@ -255,8 +251,8 @@ bool SnapSearch::isReached(const Rect& box, const Probe& probe, SnapContest::Ran
     const double top = box.minY() - probe.moved.y, bottom = box.maxY() - probe.moved.y;
     Point least{std::max({low, -high, 0.0}), std::max({top, -bottom, 0.0})};
     Point most{std::max(-low, high), std::max(-top, bottom)};
-    if (rules.onlyAxis) {
-        double Point::*const other = coordinateAcross(*rules.onlyAxis);
+    if (query.axes != bothAxes) {
+        double Point::*const other = coordinateAcross(query.axes);
         least.*other = most.*other = 0;
     }
     // Squares spare the roots, which would take most of the time.
