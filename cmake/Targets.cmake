@@ -25,6 +25,13 @@ zerafin_component(ZerafinPlatform
 zerafin_component(ZerafinInspection ZerafinPlatform)
 zerafin_component(ZerafinCore ZerafinInspection ZerafinPlatform)
 
+# Nearly every file of the core needs these; reading them once takes minutes off a build.
+target_precompile_headers(ZerafinCore PRIVATE core/document/NativeDocumentContent.h)
+if(ZERAFIN_TESTS)
+    target_precompile_headers(ZerafinCoreTests PRIVATE
+        <gmock/gmock.h> core/document/NativeDocumentContent.h)
+endif()
+
 # zerafin_tests(ZerafinCore FooTest.cpp ...): tests beside what they test.
 function(zerafin_tests component)
     if(ZERAFIN_TESTS)

@@ -6,14 +6,14 @@ namespace zerafin {
 
 namespace {
 
-constexpr std::string_view labels[] = {"Top Left",    "Top",    "Top Right",
-                                       "Left",        "Center", "Right",
-                                       "Bottom Left", "Bottom", "Bottom Right"};
+constexpr std::string_view originLabels[] = {"Top Left",    "Top",    "Top Right",
+                                             "Left",        "Center", "Right",
+                                             "Bottom Left", "Bottom", "Bottom Right"};
 
 }  // namespace
 
 std::string_view label(TransformOrigin origin) {
-    return labels[static_cast<int>(origin)];
+    return originLabels[static_cast<int>(origin)];
 }
 
 Point fraction(TransformOrigin origin) {
