@@ -1,6 +1,10 @@
 #include "core/render/ArtworkRenderer.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <fstream>
 
 #include "platform/draw/PDFContext.h"
 #include "platform/draw/TestPictures.h"
@@ -148,6 +152,44 @@ TEST(ArtworkRenderer, leavesNoSeamsBetweenTiles) {
             ASSERT_EQ(image.pixels()[i], image.pixels()[i % 4]) << i;
     }
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which has its own idea of memory
+
+// Whether a board is reported as incomplete for want of memory, and can then be drawn on as before.
+bool survivesMissingMemory(const std::optional<Data>& profile) {
+    constexpr int side = 6000;
+    const auto context = BitmapContext::create(side, side, ColorSpace::sRGB());
+    auto huge = object(RectangleGeometry{{0, 0, side, side}}, ink(0, 1, 0, 0), ink(0, 1, 0, 0));
+    huge.appearance.opacity = 0.5;
+    const auto small = object(RectangleGeometry{{0, 0, 4, 4}}, ink(0, 0, 0, 1));
+
+    rlimit usual;
+    getrlimit(RLIMIT_AS, &usual);
+    std::size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    rlimit tight = usual;
+    tight.rlim_cur = pages * sysconf(_SC_PAGESIZE) + (16 << 20);
+    setrlimit(RLIMIT_AS, &tight);
+    const bool isComplete = ArtworkRenderer::draw({huge}, *context, profile);
+    setrlimit(RLIMIT_AS, &usual);
+
+    const bool isSmallComplete = ArtworkRenderer::draw({small}, *context, profile);
+    const Image image = context->image();
+    const auto alpha = [&](int x) {
+        return image.pixels()[(std::size_t{side - 1} * side + x) * 4 + 3];
+    };
+    return !isComplete && isSmallComplete && alpha(1) == 255 && alpha(5) == 0;
+}
+
+TEST(ArtworkRenderer, reportsMissingMemory) {
+    for (const auto& profile :
+         {std::optional<Data>(), std::optional(SourceColor::defaultCMYKProfile())})
+        EXPECT_EXIT(std::exit(survivesMissingMemory(profile) ? 0 : 1), testing::ExitedWithCode(0),
+                    "")
+            << profile.has_value();
+}
+
+#endif
 
 TEST(ArtworkRenderer, standsPicturesAndPagesUpright) {
     const Image halves(1, 2, ColorSpace::sRGB(), {255, 0, 0, 255, 0, 0, 255, 255});
