@@ -49,6 +49,21 @@ void drawInks(benchmark::State& state) {
 }
 BENCHMARK(drawInks)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
 
+// A photograph of 12 megapixels, drawn again and again as wide as the screen or smaller.
+void drawPicture(benchmark::State& state) {
+    constexpr int pictureWidth = 4000, pictureHeight = 3000;
+    std::vector<std::uint8_t> pixels(std::size_t{pictureWidth} * pictureHeight * 4, 255);
+    std::mt19937 random(1);
+    for (std::size_t i = 0; i < pixels.size(); i += 4)
+        pixels[i] = static_cast<std::uint8_t>(random());
+    const Image picture(pictureWidth, pictureHeight, ColorSpace::sRGB(), std::move(pixels));
+    const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
+    const auto shown = static_cast<double>(state.range(0));
+    for (auto _ : state)
+        context->draw(picture, {0.3, 0.3, shown, shown * pictureHeight / pictureWidth});
+}
+BENCHMARK(drawPicture)->Arg(800)->Arg(2500)->Arg(3800)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace zerafin
 

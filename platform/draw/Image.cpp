@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "platform/draw/ImageCodecs.h"
+#include "platform/draw/ReducedImage.h"
 
 namespace zerafin {
 
@@ -10,11 +11,13 @@ struct Image::Storage {
     int width, height;
     ColorSpace space;
     SharedList<std::uint8_t> pixels;
+    std::optional<JPEGFile> jpeg = {};
+    std::shared_ptr<ReducedImages> reduced = std::make_shared<ReducedImages>();
 };
 
 Image::Image(int width, int height, ColorSpace space, SharedList<std::uint8_t> pixels)
-    : storage(std::make_shared<const Storage>(width, height, std::move(space), std::move(pixels))) {
-}
+    : Image(Storage{width, height, std::move(space), std::move(pixels)}) {}
+Image::Image(Storage parts) : storage(std::make_shared<const Storage>(std::move(parts))) {}
 
 int Image::width() const {
     return storage->width;
@@ -29,6 +32,19 @@ std::span<const std::uint8_t> Image::pixels() const {
     return storage->pixels;
 }
 
+const std::optional<JPEGFile>& Image::jpeg() const {
+    return storage->jpeg;
+}
+
+ReducedImages& Image::reduced() const {
+    return *storage->reduced;
+}
+
+bool Image::operator==(const Image& other) const {
+    return width() == other.width() && height() == other.height() &&
+           colorSpace() == other.colorSpace() && storage->pixels == other.storage->pixels;
+}
+
 std::optional<ImageHeader> Image::header(const Data& encoded) {
     if (const auto header = codecs::readPNGHeader(encoded.span())) return header;
     return codecs::readJPEGHeader(encoded.span());
@@ -36,26 +52,38 @@ std::optional<ImageHeader> Image::header(const Data& encoded) {
 
 namespace {
 
-// Orientations 2 to 8 say how to come from the stored picture to the upright one.
-Image upright(const Image& stored, int orientation) {
-    if (orientation == 1) return stored;
+// How to come from the stored picture to the upright one.
+struct Turn {
+    bool swapsSides, fromRight, fromBottom;
+
+    explicit Turn(int orientation)
+        : swapsSides(orientation >= 5),
+          fromRight(orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8),
+          fromBottom(orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7) {
+    }
+
+    AffineTransform ofUnitSquare() const {
+        const double x = fromRight ? -1 : 1, y = fromBottom ? -1 : 1;
+        const AffineTransform mirrored{x, 0, 0, y, fromRight ? 1.0 : 0, fromBottom ? 1.0 : 0};
+        return swapsSides ? mirrored.concatenating({0, -1, -1, 0, 1, 1}) : mirrored;
+    }
+};
+
+Image upright(const Image& stored, const Turn& turn) {
+    if (!turn.swapsSides && !turn.fromRight && !turn.fromBottom) return stored;
     const int width = stored.width(), height = stored.height();
-    const bool turned = orientation >= 5;
-    const int newWidth = turned ? height : width, newHeight = turned ? width : height;
+    const int newWidth = turn.swapsSides ? height : width,
+              newHeight = turn.swapsSides ? width : height;
     const std::size_t size = stored.colorSpace().componentCount() + 1;
-    const bool fromRight =
-        orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
-    const bool fromBottom =
-        orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
 
     std::vector<std::uint8_t> pixels(stored.byteCount());
     std::uint8_t* to = pixels.data();
     for (int y = 0; y < newHeight; y++) {
         for (int x = 0; x < newWidth; x++, to += size) {
-            const int column = turned ? y : x, row = turned ? x : y;
+            const int column = turn.swapsSides ? y : x, row = turn.swapsSides ? x : y;
             const std::size_t index =
-                static_cast<std::size_t>(fromBottom ? height - 1 - row : row) * width +
-                (fromRight ? width - 1 - column : column);
+                static_cast<std::size_t>(turn.fromBottom ? height - 1 - row : row) * width +
+                (turn.fromRight ? width - 1 - column : column);
             std::memcpy(to, stored.pixels().data() + index * size, size);
         }
     }
@@ -67,10 +95,17 @@ Image upright(const Image& stored, int orientation) {
 std::optional<Image> Image::decode(const Data& encoded) {
     const auto header = Image::header(encoded);
     if (!header) return std::nullopt;
-    const auto stored = header->format == ImageFormat::png ? codecs::decodePNG(encoded, *header)
-                                                           : codecs::decodeJPEG(encoded, *header);
+    const Turn turn(header->orientation);
+    std::optional<JPEGFile> jpeg;
+    const auto stored = header->format == ImageFormat::png
+                            ? codecs::decodePNG(encoded, *header)
+                            : codecs::decodeJPEG(encoded, *header, jpeg);
     if (!stored) return std::nullopt;
-    return upright(*stored, header->orientation);
+    const Image image = upright(*stored, turn);
+    if (!jpeg) return image;
+    jpeg->toUpright = turn.ofUnitSquare();
+    return Image(Storage{image.width(), image.height(), image.colorSpace(), image.storage->pixels,
+                         std::move(jpeg)});
 }
 
 int codecs::exifOrientation(std::span<const std::uint8_t> tiff) {

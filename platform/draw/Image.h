@@ -7,6 +7,7 @@
 #include <span>
 
 #include "platform/base/Data.h"
+#include "platform/base/Geometry.h"
 #include "platform/base/SharedList.h"
 #include "platform/color/Color.h"
 
@@ -40,6 +41,17 @@ inline float unpremultiplied(float component, float alpha) {
     return alpha > 0 ? component / alpha : 0;
 }
 
+class ReducedImages;
+
+// The file that a picture was decoded from, for formats that take over its bytes.
+struct JPEGFile {
+    Data bytes;
+    int width, height;          // as stored
+    AffineTransform toUpright;  // both ways of placing it fill the unit square, y up
+    bool hasLumaAndChroma;      // in place of red, green and blue, or of the inks
+    bool hasInvertedInks;
+};
+
 // Immutable pixels, shared by all copies: colour components and alpha, premultiplied, the top row
 // first.
 class Image {
@@ -52,6 +64,10 @@ class Image {
     const ColorSpace& colorSpace() const;
     std::span<const std::uint8_t> pixels() const;
     std::size_t byteCount() const { return pixels().size(); }
+    bool operator==(const Image&) const;
+
+    // Absent for pictures from elsewhere, and for files that don't hold the same components.
+    const std::optional<JPEGFile>& jpeg() const;
 
     // Exactly one PNG or JPEG picture, complete to its end. Nothing otherwise.
     static std::optional<ImageHeader> header(const Data& encoded);
@@ -59,11 +75,15 @@ class Image {
     // it tells. Damaged or truncated pictures give nothing.
     static std::optional<Image> decode(const Data& encoded);
 
+    // Whoever draws the picture keeps here what it has prepared for that.
+    ReducedImages& reduced() const;
+
     // With the colour space recorded and no other metadata. Throws std::runtime_error.
     Data png() const;
 
   private:
     struct Storage;
+    explicit Image(Storage);
     std::shared_ptr<const Storage> storage;
 };
 

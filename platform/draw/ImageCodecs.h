@@ -14,7 +14,8 @@ std::optional<ImageHeader> readJPEGHeader(std::span<const std::uint8_t>);
 
 // As stored, not upright.
 std::optional<Image> decodePNG(const Data&, const ImageHeader&);
-std::optional<Image> decodeJPEG(const Data&, const ImageHeader&);
+// Tells about the file all but how to turn it, unless it can't be taken over.
+std::optional<Image> decodeJPEG(const Data&, const ImageHeader&, std::optional<JPEGFile>&);
 
 // The orientation in a block of Exif data, 1 when it has none.
 int exifOrientation(std::span<const std::uint8_t> tiff);

@@ -1,14 +1,9 @@
 #include "platform/draw/Image.h"
 
-#include <cstddef>
-#include <cstdio>
-
-#include <jpeglib.h>
-
 #include <gmock/gmock.h>
 #include <zlib.h>
 
-#include <cstdlib>
+#include "platform/draw/TestJPEG.h"
 
 namespace zerafin {
 namespace {
@@ -37,38 +32,6 @@ std::string withChunk(const std::string& png, const std::string& type, const std
     appendBigEndian(chunk,
                     crc32(0, reinterpret_cast<const Bytef*>(chunk.data()) + 4, chunk.size() - 4));
     return png.substr(0, headerEnd) + chunk + png.substr(headerEnd);
-}
-
-std::string exif(int orientation) {
-    using namespace std::string_literals;
-    return "MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s + static_cast<char>(orientation) +
-           "\0\0\0\0\0\0"s;
-}
-
-// 16 × 8 pixels, the left half white.
-std::string jpeg(int orientation) {
-    jpeg_compress_struct encoder;
-    jpeg_error_mgr errors;
-    encoder.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&encoder);
-    unsigned char* file = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&encoder, &file, &size);
-    encoder.image_width = 16, encoder.image_height = 8;
-    encoder.input_components = 1, encoder.in_color_space = JCS_GRAYSCALE;
-    jpeg_set_defaults(&encoder);
-    jpeg_start_compress(&encoder, TRUE);
-    const std::string marker = std::string("Exif\0", 6) + exif(orientation);
-    jpeg_write_marker(&encoder, JPEG_APP0 + 1, reinterpret_cast<const JOCTET*>(marker.data()),
-                      marker.size());
-    JSAMPLE row[16] = {255, 255, 255, 255, 255, 255, 255, 255};
-    JSAMPROW rows[] = {row};
-    for (int y = 0; y < 8; y++) jpeg_write_scanlines(&encoder, rows, 1);
-    jpeg_finish_compress(&encoder);
-    const std::string result(reinterpret_cast<char*>(file), size);
-    jpeg_destroy_compress(&encoder);
-    std::free(file);
-    return result;
 }
 
 TEST(Image, comesBackFromPNG) {

@@ -109,7 +109,8 @@ std::optional<ImageHeader> codecs::readJPEGHeader(std::span<const std::uint8_t> 
     return std::nullopt;
 }
 
-std::optional<Image> codecs::decodeJPEG(const Data& encoded, const ImageHeader& header) {
+std::optional<Image> codecs::decodeJPEG(const Data& encoded, const ImageHeader& header,
+                                        std::optional<JPEGFile>& file) {
     Decoder decoder;
     if (!decoder.start(encoded)) return std::nullopt;
     auto& jpeg = decoder.jpeg;
@@ -140,6 +141,13 @@ std::optional<Image> codecs::decodeJPEG(const Data& encoded, const ImageHeader& 
         }
     }
     if (!decoder.finish()) return std::nullopt;
+    if (!jpeg.arith_code && space.componentCount() == jpeg.num_components)
+        file = {encoded,
+                header.width,
+                header.height,
+                {},
+                jpeg.jpeg_color_space == JCS_YCbCr || jpeg.jpeg_color_space == JCS_YCCK,
+                inverted};
     return Image(header.width, header.height, std::move(space), std::move(pixels));
 }
 

@@ -306,7 +306,9 @@ void PDFWriter::draw(const Image& image, const Rect& rect) {
     if (rect.isEmpty() || !state.transform.isFinite()) return;
     const Rect frame = rect.standardized();
     const AffineTransform place{frame.width, 0, 0, frame.height, frame.x, frame.y};
-    drawObject(objects.image(image, state.interpolation), place.concatenating(state.transform));
+    const AffineTransform turn = image.jpeg() ? image.jpeg()->toUpright : AffineTransform();
+    drawObject(objects.image(image, state.interpolation),
+               turn.concatenating(place).concatenating(state.transform));
 }
 
 void PDFWriter::drawObject(QPDFObjectHandle object, const AffineTransform& place) {

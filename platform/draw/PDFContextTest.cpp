@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/draw/TestJPEG.h"
 #include "platform/draw/TestPictures.h"
 #include "platform/fonts/Font.h"
 #include "platform/pdf/ContentScanner.h"
@@ -90,6 +91,18 @@ TEST(PDFContext, looksLikeThePicture) {
              c.clip(Path::ellipse({10, 10, 80, 80}), FillRule::nonZero);
              c.drawRadialGradient(fading, {50, 50}, 35);
          }},
+        {"gradients that jump at their ends",
+         [](DrawingContext& c) {
+             const ColorRamp jumping(
+                 ColorSpace::sRGB(),
+                 {{0, {1, 0, 0}, 1}, {0, {0, 0, 1}, 1}, {1, {0, 1, 0}, 1}, {1, {0, 0, 0}, 1}});
+             c.save();
+             c.clip(Path::rectangle({0, 0, 50, 100}), FillRule::nonZero);
+             c.drawLinearGradient(jumping, {10, 0}, {40, 0});
+             c.restore();
+             c.clip(Path::rectangle({50, 0, 50, 100}), FillRule::nonZero);
+             c.drawRadialGradient(jumping, {75, 50}, 20);
+         }},
         {"a gradient in letters",
          [&](DrawingContext& c) {
              c.setFillColor(rgb(0, 0, 0));
@@ -145,6 +158,37 @@ TEST(PDFContext, givesEveryPageItsBox) {
     ASSERT_EQ(document->pageCount(), 3u);
     EXPECT_EQ(document->page(2)->mediaBox(), (Rect{0, 0, 1e9, 3}));
     EXPECT_EQ(document->page(3)->mediaBox(), (Rect{-5, 5, 0.25, 7}));
+}
+
+// A photograph must not grow to many times its size.
+TEST(PDFContext, keepsTheBytesOfPhotographs) {
+    for (const int components : {3, 4})
+        for (int orientation = 1; orientation <= 8; orientation++) {
+            SCOPED_TRACE(components);
+            SCOPED_TRACE(orientation);
+            const std::string file = jpeg(orientation, components);
+            const Image picture = *Image::decode(Data(file));
+            const auto draw = [&](DrawingContext& context) {
+                context.draw(picture, {0, 0, 64, 64});
+            };
+            const auto page = *written({0, 0, 64, 64}, draw).page(1);
+            EXPECT_THAT(std::string(page.document().data().view()), testing::HasSubstr(file));
+            const PictureDifference difference(
+                pictureOf(64, 64, 1, [&](auto& context) { context.draw(page); }),
+                pictureOf(64, 64, 1, draw));
+            EXPECT_LT(difference.mean, 1);
+        }
+}
+
+TEST(PDFContext, writesEqualPicturesOnce) {
+    const auto picture = [](std::uint8_t blue) {
+        return Image(1, 2, ColorSpace::sRGB(), {0, 0, 255, 255, 0, 0, blue, 255});
+    };
+    const auto page = *written({0, 0, 9, 9}, [&](DrawingContext& context) {
+                           for (const std::uint8_t blue : {1, 2, 1})
+                               context.draw(picture(blue), {0, 0, 1, 2});
+                       }).page(1);
+    EXPECT_EQ(page.resources()["XObject"].entries().size(), 2u);
 }
 
 // Embedded pages stay drawings. Who reads the file finds nothing but their place, and the group.

@@ -141,12 +141,48 @@ QPDFObjectHandle PDFObjects::softMask(QPDFObjectHandle form, bool luminosity) {
     return file.makeIndirectObject(dictionary({{"/SMask", mask}}));
 }
 
+// Equal pictures are one, also where each was decoded by itself, as letters that are pictures are.
 QPDFObjectHandle PDFObjects::image(const Image& image, Interpolation quality) {
-    for (const auto& [known, object] : images)
-        if (known.pixels().data() == image.pixels().data()) return object;
+    std::size_t digest = image.byteCount();
+    const std::size_t step = image.byteCount() / 64 + 1;
+    for (std::size_t at = 0; at < image.byteCount(); at += step)
+        digest = digest * 31 + image.pixels()[at];
+    const auto [first, last] = images.equal_range(digest);
+    for (auto known = first; known != last; ++known)
+        if (known->second.quality == quality && known->second.image == image)
+            return known->second.object;
 
-    const ColorSpace& space = image.colorSpace();
-    const std::size_t components = space.componentCount();
+    QPDFObjectHandle object = makeImage(image, quality);
+    images.emplace(digest, WrittenImage{image, quality, object});
+    return object;
+}
+
+QPDFObjectHandle PDFObjects::makeImage(const Image& image, Interpolation quality) {
+    const auto stream = [&](const std::string& samples, int width, int height,
+                            QPDFObjectHandle space) {
+        QPDFObjectHandle object = file.newStream(samples);
+        object.replaceDict(dictionary({{"/Type", name("/XObject")},
+                                       {"/Subtype", name("/Image")},
+                                       {"/Width", integer(width)},
+                                       {"/Height", integer(height)},
+                                       {"/BitsPerComponent", integer(8)},
+                                       {"/ColorSpace", space}}));
+        if (quality == Interpolation::high)
+            object.getDict().replaceKey("/Interpolate", QPDFObjectHandle::newBool(true));
+        return object;
+    };
+    if (const auto& jpeg = image.jpeg()) {
+        QPDFObjectHandle object = stream(std::string(jpeg->bytes.view()), jpeg->width, jpeg->height,
+                                         colorSpace(image.colorSpace()));
+        object.getDict().replaceKey("/Filter", name("/DCTDecode"));
+        object.getDict().replaceKey(
+            "/DecodeParms", dictionary({{"/ColorTransform", integer(jpeg->hasLumaAndChroma)}}));
+        if (jpeg->hasInvertedInks)
+            object.getDict().replaceKey("/Decode", pdfArray({1, 0, 1, 0, 1, 0, 1, 0}));
+        return object;
+    }
+
+    const std::size_t components = image.colorSpace().componentCount();
     std::string colors, opacity;
     bool isOpaque = true;
     colors.reserve(image.byteCount());
@@ -158,21 +194,11 @@ QPDFObjectHandle PDFObjects::image(const Image& image, Interpolation quality) {
         opacity.push_back(static_cast<char>(alpha));
         isOpaque = isOpaque && alpha == 255;
     }
-    const auto stream = [&](const std::string& samples, QPDFObjectHandle samplesSpace) {
-        QPDFObjectHandle object = file.newStream(samples);
-        object.replaceDict(dictionary({{"/Type", name("/XObject")},
-                                       {"/Subtype", name("/Image")},
-                                       {"/Width", integer(image.width())},
-                                       {"/Height", integer(image.height())},
-                                       {"/BitsPerComponent", integer(8)},
-                                       {"/ColorSpace", samplesSpace}}));
-        if (quality == Interpolation::high)
-            object.getDict().replaceKey("/Interpolate", QPDFObjectHandle::newBool(true));
-        return object;
-    };
-    QPDFObjectHandle object = stream(colors, colorSpace(space));
-    if (!isOpaque) object.getDict().replaceKey("/SMask", stream(opacity, name("/DeviceGray")));
-    images.emplace_back(image, object);
+    QPDFObjectHandle object =
+        stream(colors, image.width(), image.height(), colorSpace(image.colorSpace()));
+    if (!isOpaque)
+        object.getDict().replaceKey(
+            "/SMask", stream(opacity, image.width(), image.height(), name("/DeviceGray")));
     return object;
 }
 

@@ -7,6 +7,7 @@
 #include <map>
 #include <string>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -28,6 +29,7 @@ class PDFObjects {
     QPDFObjectHandle graphicsState(double alpha, BlendMode);
     // Lets through what the form covers, or as it is light.
     QPDFObjectHandle softMask(QPDFObjectHandle form, bool luminosity);
+    // A picture from a JPEG file keeps its bytes, and has to be turned upright by whoever draws it.
     QPDFObjectHandle image(const Image&, Interpolation);
     // Runs from x = 0 to x = 1, or from the origin to the circle of radius 1. Shows the colours or
     // their opacity as gray.
@@ -38,12 +40,18 @@ class PDFObjects {
     QPDFObjectHandle group(const std::string& content, QPDFObjectHandle resources, const Rect& box);
 
   private:
+    QPDFObjectHandle makeImage(const Image&, Interpolation);
     QPDFObjectHandle makeShading(const ColorRamp&, bool isRadial, Shown);
 
     QPDF& file;
     std::vector<std::pair<ColorSpace, QPDFObjectHandle>> spaces;
     std::map<std::pair<double, BlendMode>, QPDFObjectHandle> states;
-    std::vector<std::pair<Image, QPDFObjectHandle>> images;
+    struct WrittenImage {
+        Image image;
+        Interpolation quality;
+        QPDFObjectHandle object;
+    };
+    std::unordered_multimap<std::size_t, WrittenImage> images;  // by a digest of some pixels
     // By where the stops are kept, which the ramps see to.
     using ShadingKey = std::tuple<const ColorRamp::Stop*, bool, Shown>;
     std::map<ShadingKey, std::pair<ColorRamp, QPDFObjectHandle>> shadings;

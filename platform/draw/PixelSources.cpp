@@ -146,7 +146,7 @@ void GradientSource::read(int x, int y, int count, float* pixels) const {
     }
 }
 
-ImageSource::ImageSource(const Image& image, const AffineTransform& toImage, const PixelBox& box,
+ImageSource::ImageSource(const Image& picture, const AffineTransform& toImage, const PixelBox& box,
                          Interpolation interpolation, const ColorSpace& target)
     : size(target.componentCount() + 1) {
     // How many pixels of the picture one step in x or y passes, along its rows and its columns.
@@ -156,119 +156,97 @@ ImageSource::ImageSource(const Image& image, const AffineTransform& toImage, con
         const auto reduction = [](double step, int side) {
             return static_cast<int>(std::clamp<double>(std::floor(step + 1e-6), 1, side));
         };
-        reductionX = reduction(stepX, image.width());
-        reductionY = reduction(stepY, image.height());
+        reductionX = reduction(stepX, picture.width());
+        reductionY = reduction(stepY, picture.height());
         filter = std::min(stepX, stepY) < 1 - 1e-6 ? Filter::cubic : Filter::linear;
     }
-    toPart = toImage.concatenating(AffineTransform::scale(1.0 / reductionX, 1.0 / reductionY));
-    const PixelBox whole{0, 0, (image.width() + reductionX - 1) / reductionX,
-                         (image.height() + reductionY - 1) / reductionY};
-    part = PixelBox::around(toPart.apply(box.rect()).inset(-3, -3), whole);
-    // At least one pixel, for what lies beyond the edges.
-    part.left = std::min(part.left, whole.right - 1),
-    part.right = std::max(part.right, part.left + 1);
-    part.top = std::min(part.top, whole.bottom - 1),
-    part.bottom = std::max(part.bottom, part.top + 1);
-    prepare(image, reductionX, reductionY, target);
-}
-
-void ImageSource::prepare(const Image& image, int reductionX, int reductionY,
-                          const ColorSpace& target) {
-    const ColorConversion conversion(image.colorSpace(), target);
-    const int imageSize = image.colorSpace().componentCount() + 1;
-    const std::size_t width = part.width();
-    pixels.resize(width * part.height() * size);
-
-    std::vector<std::uint32_t> sums(width * imageSize);
-    std::vector<std::uint8_t> averages(sums.size());
-    std::vector<std::uint8_t> colors(width * (imageSize - 1)), converted(width * (size - 1));
-    for (int y = part.top; y < part.bottom; y++) {
-        const int firstRow = y * reductionY,
-                  lastRow = std::min(firstRow + reductionY, image.height());
-        std::ranges::fill(sums, 0);
-        for (int row = firstRow; row < lastRow; row++) {
-            const std::uint8_t* from =
-                image.pixels().data() + static_cast<std::size_t>(row) * image.width() * imageSize;
-            for (std::size_t x = 0; x < width; x++) {
-                const int first = (part.left + static_cast<int>(x)) * reductionX;
-                const int last = std::min(first + reductionX, image.width());
-                for (int column = first; column < last; column++)
-                    for (int c = 0; c < imageSize; c++)
-                        sums[x * imageSize + c] += from[column * imageSize + c];
-            }
-        }
-        for (std::size_t x = 0; x < width; x++) {
-            const int first = (part.left + static_cast<int>(x)) * reductionX;
-            const std::uint32_t count =
-                (std::min(first + reductionX, image.width()) - first) * (lastRow - firstRow);
-            for (int c = 0; c < imageSize; c++)
-                averages[x * imageSize + c] = (sums[x * imageSize + c] + count / 2) / count;
-        }
-
-        std::uint8_t* to = pixels.data() + (y - part.top) * width * size;
-        if (conversion.isIdentity()) {
-            std::ranges::copy(averages, to);
-        } else {
-            for (std::size_t x = 0; x < width; x++) {
-                const std::uint8_t* from = &averages[x * imageSize];
-                const int alpha = from[imageSize - 1];
-                for (int c = 0; c < imageSize - 1; c++)
-                    colors[x * (imageSize - 1) + c] = unpremultiplied(from[c], alpha);
-            }
-            conversion.convert(colors, converted, width);
-            for (std::size_t x = 0; x < width; x++) {
-                const int alpha = averages[(x + 1) * imageSize - 1];
-                for (int c = 0; c < size - 1; c++)
-                    to[x * size + c] = premultiplied(converted[x * (size - 1) + c], alpha);
-                to[x * size + size - 1] = alpha;
-            }
-        }
-        invertInks(target.model(), std::span(to, width * size));
-    }
+    toReduced = toImage.concatenating(AffineTransform::scale(1.0 / reductionX, 1.0 / reductionY));
+    image = picture.reduced().find(picture, {reductionX, reductionY, target});
+    const Rect seen = toReduced.apply(box.rect());
+    const auto row = [&](double y) {
+        return static_cast<int>(std::clamp<double>(y, 0, image->height() - 1));
+    };
+    image->prepare(picture, row(seen.minY() - 3), row(seen.maxY() + 3) + 1);
 }
 
 const std::uint8_t* ImageSource::pixel(int x, int y) const {
-    x = std::clamp(x, part.left, part.right - 1) - part.left;
-    y = std::clamp(y, part.top, part.bottom - 1) - part.top;
-    return pixels.data() + (static_cast<std::size_t>(y) * part.width() + x) * size;
+    return image->row(std::clamp(y, 0, image->height() - 1)) +
+           static_cast<std::size_t>(std::clamp(x, 0, image->width() - 1)) * size;
+}
+
+ImageSource::Neighbours ImageSource::neighbours(double place) const {
+    const double cell = std::floor(place - 0.5);
+    const auto t = static_cast<float>(place - 0.5 - cell), u = 1 - t;
+    const int first = static_cast<int>(cell) - 1;
+    if (filter == Filter::linear) return {first, {0, u, t, 0}};
+    // Catmull and Rom's curve.
+    return {first,
+            {-0.5f * t * u * u, u * (1 + t - 1.5f * t * t), t * (1 + u - 1.5f * u * u),
+             -0.5f * u * t * t}};
+}
+
+// From numbers up to 255. Curves go beyond what there can be.
+void ImageSource::finish(const float* sums, float* pixel) const {
+    const float alpha = std::clamp(sums[size - 1] / 255, 0.f, 1.f);
+    for (int c = 0; c < size - 1; c++) pixel[c] = std::clamp(sums[c] / 255, 0.f, alpha);
+    pixel[size - 1] = alpha;
 }
 
 void ImageSource::read(int x, int y, int count, float* values) const {
-    // Weights of up to four neighbours, the first of them at floor(place) - 1.
-    const auto weights = [&](float share, float(&weight)[4]) {
-        const float t = share, u = 1 - share;
-        if (filter == Filter::linear) {
-            weight[0] = weight[3] = 0, weight[1] = u, weight[2] = t;
-        } else {  // Catmull and Rom's curve
-            weight[0] = -0.5f * t * u * u, weight[3] = -0.5f * u * t * t;
-            weight[1] = u * (1 + t - 1.5f * t * t), weight[2] = t * (1 + u - 1.5f * u * u);
-        }
-    };
+    if (toReduced.b == 0 && toReduced.c == 0 && filter != Filter::nearest)
+        return readUpright(x, y, count, values);
     for (int i = 0; i < count; i++, values += size) {
-        Point p = toPart.apply(Point{x + i + 0.5, y + 0.5});
-        p = {std::clamp<double>(p.x, part.left - 2, part.right + 2),
-             std::clamp<double>(p.y, part.top - 2, part.bottom + 2)};
+        Point p = toReduced.apply(Point{x + i + 0.5, y + 0.5});
+        p = {std::clamp<double>(p.x, -2, image->width() + 2),
+             std::clamp<double>(p.y, -2, image->height() + 2)};
         if (filter == Filter::nearest) {
             const std::uint8_t* from = pixel(std::floor(p.x), std::floor(p.y));
             for (int c = 0; c < size; c++) values[c] = from[c] / 255.f;
             continue;
         }
-        const double column = std::floor(p.x - 0.5), row = std::floor(p.y - 0.5);
-        float acrossWeights[4], downWeights[4], sums[5] = {};
-        weights(static_cast<float>(p.x - 0.5 - column), acrossWeights);
-        weights(static_cast<float>(p.y - 0.5 - row), downWeights);
+        const Neighbours across = neighbours(p.x), down = neighbours(p.y);
+        float sums[5] = {};
         for (int dy = 0; dy < 4; dy++) {
-            if (downWeights[dy] == 0) continue;
+            if (down.weights[dy] == 0) continue;
             for (int dx = 0; dx < 4; dx++) {
-                const float weight = acrossWeights[dx] * downWeights[dy];
+                const float weight = across.weights[dx] * down.weights[dy];
                 if (weight == 0) continue;
-                const std::uint8_t* from = pixel(column - 1 + dx, row - 1 + dy);
+                const std::uint8_t* from = pixel(across.first + dx, down.first + dy);
                 for (int c = 0; c < size; c++) sums[c] += weight * from[c];
             }
         }
-        const float alpha = std::clamp(sums[size - 1] / 255, 0.f, 1.f);
-        for (int c = 0; c < size - 1; c++) values[c] = std::clamp(sums[c] / 255, 0.f, alpha);
-        values[size - 1] = alpha;
+        finish(sums, values);
+    }
+}
+
+// A whole row lies between the same rows of the picture, which are mixed first.
+void ImageSource::readUpright(int x, int y, int count, float* values) const {
+    const auto column = [&](int i) {
+        return std::clamp<double>(toReduced.a * (x + i + 0.5) + toReduced.tx, -2,
+                                  image->width() + 2);
+    };
+    const auto inside = [&](int i) { return std::clamp(i, 0, image->width() - 1); };
+    const int left = inside(neighbours(std::min(column(0), column(count - 1))).first);
+    const int right = inside(neighbours(std::max(column(0), column(count - 1))).first + 3);
+    const Neighbours down = neighbours(
+        std::clamp<double>(toReduced.d * (y + 0.5) + toReduced.ty, -2, image->height() + 2));
+
+    std::vector<float> line(static_cast<std::size_t>(right - left + 1) * size);
+    for (int dy = 0; dy < 4; dy++) {
+        const float weight = down.weights[dy];
+        if (weight == 0) continue;
+        const std::uint8_t* from = pixel(left, down.first + dy);
+        for (std::size_t i = 0; i < line.size(); i++) line[i] += weight * from[i];
+    }
+    for (int i = 0; i < count; i++, values += size) {
+        const Neighbours across = neighbours(column(i));
+        float sums[5] = {};
+        for (int dx = 0; dx < 4; dx++) {
+            if (across.weights[dx] == 0) continue;
+            const float* from = line.data() + (inside(across.first + dx) - left) * size;
+            for (int c = 0; c < size; c++) sums[c] += across.weights[dx] * from[c];
+        }
+        finish(sums, values);
     }
 }
 

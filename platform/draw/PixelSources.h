@@ -2,6 +2,7 @@
 
 #include "platform/draw/DrawingContext.h"
 #include "platform/draw/PixelSheet.h"
+#include "platform/draw/ReducedImage.h"
 
 namespace zerafin {
 
@@ -35,22 +36,28 @@ class GradientSource : public PixelSource {
 // the outermost pixels go on.
 class ImageSource : public PixelSource {
   public:
-    // Only the part that is seen inside the box is prepared.
+    // It is read inside the box only.
     ImageSource(const Image&, const AffineTransform& toImage, const PixelBox&, Interpolation,
                 const ColorSpace& target);
     void read(int x, int y, int count, float* pixels) const override;
 
   private:
     enum class Filter { nearest, linear, cubic };
+    // Up to four neighbours, the first of them at floor(place) - 1.
+    struct Neighbours {
+        int first;
+        float weights[4];
+    };
 
-    void prepare(const Image&, int reductionX, int reductionY, const ColorSpace& target);
+    Neighbours neighbours(double place) const;
     const std::uint8_t* pixel(int x, int y) const;
+    void readUpright(int x, int y, int count, float* pixels) const;
+    void finish(const float* sums, float* pixel) const;
 
+    std::shared_ptr<ReducedImage> image;
     Filter filter = Filter::nearest;
-    AffineTransform toPart;  // from pixels to those prepared here
-    PixelBox part;           // in the picture's own pixels, reduced
+    AffineTransform toReduced;  // from pixels to those of the reduced picture
     int size;
-    std::vector<std::uint8_t> pixels;
 };
 
 // A picture whose pixels are those that are painted on, in the same colour space and without inks.

@@ -1,0 +1,76 @@
+#include "platform/draw/ReducedImage.h"
+
+#include "platform/draw/PixelSheet.h"
+
+namespace zerafin {
+
+ReducedImage::ReducedImage(const Image& image, const Kind& kind)
+    : kind(kind),
+      columns((image.width() + kind.reductionX - 1) / kind.reductionX),
+      rows((image.height() + kind.reductionY - 1) / kind.reductionY),
+      rowBytes(static_cast<std::size_t>(columns) * (kind.target.componentCount() + 1)),
+      bands((rows + bandHeight - 1) / bandHeight) {}
+
+void ReducedImage::prepare(const Image& image, int top, int bottom) {
+    const std::lock_guard lock(mutex);
+    const ColorConversion conversion(image.colorSpace(), kind.target);
+    for (int band = top / bandHeight; band * bandHeight < bottom; band++) {
+        if (!bands[band].empty()) continue;
+        const int first = band * bandHeight, count = std::min(bandHeight, rows - first);
+        std::vector<std::uint8_t> pixels(rowBytes * count);
+        for (int y = 0; y < count; y++)
+            makeRow(image, conversion, first + y, pixels.data() + y * rowBytes);
+        bands[band] = std::move(pixels);
+    }
+}
+
+void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion, int y,
+                           std::uint8_t* to) const {
+    const int imageSize = image.colorSpace().componentCount() + 1;
+    const int size = kind.target.componentCount() + 1;
+    const int firstRow = y * kind.reductionY,
+              lastRow = std::min(firstRow + kind.reductionY, image.height());
+
+    // All pixels that become one, summed up and then averaged.
+    std::vector<std::uint32_t> sums(static_cast<std::size_t>(columns) * imageSize);
+    for (int row = firstRow; row < lastRow; row++) {
+        const std::uint8_t* from =
+            image.pixels().data() + static_cast<std::size_t>(row) * image.width() * imageSize;
+        std::uint32_t* sum = sums.data();
+        for (int first = 0; first < image.width(); first += kind.reductionX, sum += imageSize)
+            for (int rest = std::min(kind.reductionX, image.width() - first); rest > 0; rest--)
+                for (int c = 0; c < imageSize; c++) sum[c] += *from++;
+    }
+    std::vector<std::uint8_t> colors(static_cast<std::size_t>(columns) * (imageSize - 1));
+    std::uint8_t* color = colors.data();
+    for (int x = 0; x < columns; x++) {
+        const int width = std::min(kind.reductionX, image.width() - x * kind.reductionX);
+        const std::uint32_t count = width * (lastRow - firstRow);
+        const auto average = [&](int c) {
+            return static_cast<std::uint8_t>((sums[x * imageSize + c] + count / 2) / count);
+        };
+        const std::uint8_t alpha = to[(x + 1) * size - 1] = average(imageSize - 1);
+        for (int c = 0; c < imageSize - 1; c++)
+            *color++ = conversion.isIdentity() ? average(c) : unpremultiplied(average(c), alpha);
+    }
+
+    std::vector<std::uint8_t> converted(static_cast<std::size_t>(columns) * (size - 1));
+    conversion.convert(colors, converted, columns);
+    color = converted.data();
+    for (int x = 0; x < columns; x++, to += size)
+        for (int c = 0; c < size - 1; c++, color++)
+            to[c] = conversion.isIdentity() ? *color : premultiplied(*color, to[size - 1]);
+    invertInks(kind.target.model(), std::span(to - rowBytes, rowBytes));
+}
+
+std::shared_ptr<ReducedImage> ReducedImages::find(const Image& image,
+                                                  const ReducedImage::Kind& kind) {
+    constexpr std::size_t maximumCount = 3;
+    const std::lock_guard lock(mutex);
+    const auto known = std::ranges::find(kept, kind, [](const auto& made) { return made->kind; });
+    if (known != kept.end()) return *known;
+    if (kept.size() == maximumCount) kept.erase(kept.begin());
+    return kept.emplace_back(std::make_shared<ReducedImage>(image, kind));
+}
+
+}  // namespace zerafin

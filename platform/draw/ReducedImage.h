@@ -1,0 +1,52 @@
+#pragma once
+
+#include <mutex>
+#include <vector>
+
+#include "platform/draw/Image.h"
+
+namespace zerafin {
+
+// A picture made smaller by whole numbers, as sheets of a colour space keep their pixels. Its rows
+// are made when they are first needed. Safe on any thread.
+class ReducedImage {
+  public:
+    struct Kind {
+        int reductionX, reductionY;
+        ColorSpace target;
+        bool operator==(const Kind&) const = default;
+    };
+
+    ReducedImage(const Image&, const Kind&);
+    const Kind kind;
+    int width() const { return columns; }
+    int height() const { return rows; }
+
+    // Rows can be read after they were prepared.
+    void prepare(const Image&, int top, int bottom);
+    const std::uint8_t* row(int y) const {
+        return bands[y / bandHeight].data() + y % bandHeight * rowBytes;
+    }
+
+  private:
+    static constexpr int bandHeight = 32;
+
+    void makeRow(const Image&, const ColorConversion&, int y, std::uint8_t* to) const;
+
+    const int columns, rows;
+    const std::size_t rowBytes;
+    std::mutex mutex;
+    std::vector<std::vector<std::uint8_t>> bands;  // empty until they are made
+};
+
+// The last ones that were made of a picture, kept as long as that.
+class ReducedImages {
+  public:
+    std::shared_ptr<ReducedImage> find(const Image&, const ReducedImage::Kind&);
+
+  private:
+    std::mutex mutex;
+    std::vector<std::shared_ptr<ReducedImage>> kept;  // the newest last
+};
+
+}  // namespace zerafin
