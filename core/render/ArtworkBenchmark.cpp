@@ -59,10 +59,36 @@ void drawPicture(benchmark::State& state) {
     const Image picture(pictureWidth, pictureHeight, ColorSpace::sRGB(), std::move(pixels));
     const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
     const auto shown = static_cast<double>(state.range(0));
-    for (auto _ : state)
-        context->draw(picture, {0.3, 0.3, shown, shown * pictureHeight / pictureWidth});
+    const Rect place{0.3, 0.3, shown, shown * pictureHeight / pictureWidth};
+    context->draw(picture, place);  // the first time takes longer
+    for (auto _ : state) context->draw(picture, place);
 }
 BENCHMARK(drawPicture)->Arg(800)->Arg(2500)->Arg(3800)->Unit(benchmark::kMillisecond);
+
+// The whole screen, as canvases do it in every frame. "ratio" is the time against copying memory.
+void copyScreen(benchmark::State& state) {
+    const auto from = BitmapContext::create(width, height, ColorSpace::sRGB());
+    const auto to = BitmapContext::create(width, height, ColorSpace::sRGB());
+    ArtworkRenderer::draw(shapes(5000), *from, std::nullopt);
+    const Rect whole{0, 0, width, height};
+    std::vector<std::uint8_t> bytes(std::size_t{4} * width * height, 1), copy(bytes.size());
+    double filling = 0, drawing = 0, copying = 0;
+    const auto seconds = [](const auto& work) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    to->setFillColor({ColorSpace::sRGB(), {1, 1, 1}});
+    for (auto _ : state) {
+        filling += seconds([&] { to->fill(whole); });
+        drawing += seconds([&] { to->draw(from->image(), whole); });
+        copying += seconds([&] { std::ranges::copy(bytes, copy.begin()); });
+        benchmark::DoNotOptimize(copy.data());
+    }
+    state.counters["fillRatio"] = filling / copying;
+    state.counters["drawRatio"] = drawing / copying;
+}
+BENCHMARK(copyScreen)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zerafin

@@ -182,6 +182,7 @@ bool survivesMissingMemory(const std::optional<Data>& profile) {
 }
 
 TEST(ArtworkRenderer, reportsMissingMemory) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // other tests leave memory that can be used
     for (const auto& profile :
          {std::optional<Data>(), std::optional(SourceColor::defaultCMYKProfile())})
         EXPECT_EXIT(std::exit(survivesMissingMemory(profile) ? 0 : 1), testing::ExitedWithCode(0),

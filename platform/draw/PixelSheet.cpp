@@ -187,7 +187,7 @@ class TypedSheet final : public PixelSheet {
     }
 
     template <bool solid>
-    static void paintNormally(T* target, const T* source, const std::uint8_t* coverage, int count) {
+    static void paintOver(T* target, const T* source, const std::uint8_t* coverage, int count) {
         forEachCovered<solid>(target, source, coverage, count, [](T* to, const T* from) {
             const Wide rest = Scale::one - from[components];
             if (rest == 0) return void(std::memcpy(to, from, size * sizeof(T)));
@@ -197,24 +197,39 @@ class TypedSheet final : public PixelSheet {
         });
     }
 
-    // Most of a picture are stretches of opaque or of transparent pixels.
-    static void paintPicture(T* target, const T* source, const std::uint8_t* coverage, int count) {
-        if (coverage || !std::is_same_v<T, std::uint8_t> || size != 4)
-            return paintNormally<false>(target, source, coverage, count);
-        constexpr int stretch = 8;
-        int x = 0;
-        for (; x + stretch <= count; x += stretch, target += stretch * size) {
+    // Most pixels lie in stretches that are covered fully, and most of these are opaque or
+    // transparent throughout.
+    static constexpr int stretch = 8;
+
+    template <bool solid>
+    static void paintStretchOver(T* target, const T* source) {
+        if constexpr (sizeof(T) * size == sizeof(std::uint32_t)) {
             std::uint32_t pixels[stretch], all = ~0u, any = 0;
-            std::memcpy(pixels, source + x * size, sizeof pixels);
+            for (int i = 0; i < stretch; i++)
+                std::memcpy(&pixels[i], source + (solid ? 0 : i * size), sizeof pixels[i]);
             for (const std::uint32_t pixel : pixels) all &= pixel, any |= pixel;
-            T leastOpaque[size];
-            std::memcpy(leastOpaque, &all, size);
-            if (leastOpaque[components] == 255)
-                std::memcpy(target, pixels, sizeof pixels);
-            else if (any != 0)
-                paintNormally<false>(target, source + x * size, nullptr, stretch);
+            T least[size];
+            std::memcpy(least, &all, sizeof all);
+            if (least[components] == Scale::one)
+                return void(std::memcpy(target, pixels, sizeof pixels));
+            if (any == 0) return;
         }
-        paintNormally<false>(target, source + x * size, nullptr, count - x);
+        paintOver<solid>(target, source, nullptr, stretch);
+    }
+
+    template <bool solid>
+    static void paintNormally(T* target, const T* source, const std::uint8_t* coverage, int count) {
+        const auto from = [&](int x) { return solid ? source : source + x * size; };
+        int x = 0;
+        for (; x + stretch <= count; x += stretch) {
+            std::uint64_t covered = ~std::uint64_t{0};
+            if (coverage) std::memcpy(&covered, coverage + x, stretch);
+            if (covered == ~std::uint64_t{0})
+                paintStretchOver<solid>(target + x * size, from(x));
+            else if (covered != 0)
+                paintOver<solid>(target + x * size, from(x), coverage + x, stretch);
+        }
+        paintOver<solid>(target + x * size, from(x), coverage ? coverage + x : nullptr, count - x);
     }
 
     template <class Mode, bool solid>
@@ -278,7 +293,7 @@ class TypedSheet final : public PixelSheet {
     static RowPainter rowPainter(BlendMode mode) {
         switch (mode) {
             case BlendMode::normal:
-                return solid ? paintNormally<true> : paintPicture;
+                return paintNormally<solid>;
             case BlendMode::darken:
                 return paintBlended<blending::Darken, solid>;
             case BlendMode::multiply:

@@ -148,7 +148,7 @@ void GradientSource::read(int x, int y, int count, float* pixels) const {
 
 ImageSource::ImageSource(const Image& picture, const AffineTransform& toImage, const PixelBox& box,
                          Interpolation interpolation, const ColorSpace& target)
-    : size(target.componentCount() + 1) {
+    : size(target.componentCount() + 1), left(box.left) {
     // How many pixels of the picture one step in x or y passes, along its rows and its columns.
     const double stepX = std::hypot(toImage.a, toImage.c), stepY = std::hypot(toImage.b, toImage.d);
     int reductionX = 1, reductionY = 1;
@@ -167,86 +167,87 @@ ImageSource::ImageSource(const Image& picture, const AffineTransform& toImage, c
         return static_cast<int>(std::clamp<double>(y, 0, image->height() - 1));
     };
     image->prepare(picture, row(seen.minY() - 3), row(seen.maxY() + 3) + 1);
+
+    if (toReduced.b != 0 || toReduced.c != 0) return;
+    for (int x = box.left; x < box.right; x++)
+        columns.push_back(neighbours(toReduced.a * (x + 0.5) + toReduced.tx, image->width()));
 }
 
-const std::uint8_t* ImageSource::pixel(int x, int y) const {
-    return image->row(std::clamp(y, 0, image->height() - 1)) +
-           static_cast<std::size_t>(std::clamp(x, 0, image->width() - 1)) * size;
-}
-
-ImageSource::Neighbours ImageSource::neighbours(double place) const {
-    const double cell = std::floor(place - 0.5);
-    const auto t = static_cast<float>(place - 0.5 - cell), u = 1 - t;
-    const int first = static_cast<int>(cell) - 1;
-    if (filter == Filter::linear) return {first, {0, u, t, 0}};
-    // Catmull and Rom's curve.
-    return {first,
-            {-0.5f * t * u * u, u * (1 + t - 1.5f * t * t), t * (1 + u - 1.5f * u * u),
-             -0.5f * u * t * t}};
-}
-
-// From numbers up to 255. Curves go beyond what there can be.
-void ImageSource::finish(const float* sums, float* pixel) const {
-    const float alpha = std::clamp(sums[size - 1] / 255, 0.f, 1.f);
-    for (int c = 0; c < size - 1; c++) pixel[c] = std::clamp(sums[c] / 255, 0.f, alpha);
-    pixel[size - 1] = alpha;
+ImageSource::Neighbours ImageSource::neighbours(double place, int length) const {
+    place = std::clamp<double>(place, -2, length + 2);
+    const double before = std::floor(filter == Filter::nearest ? place : place - 0.5);
+    const auto t = static_cast<float>(place - 0.5 - before), u = 1 - t;
+    Neighbours result;
+    for (int tap = 0; tap < 4; tap++)
+        result.positions[tap] = std::clamp(static_cast<int>(before) - 1 + tap, 0, length - 1);
+    if (filter == Filter::nearest)
+        result.weights = {0, 1, 0, 0};
+    else if (filter == Filter::linear)
+        result.weights = {0, u, t, 0};
+    else  // Catmull and Rom's curve
+        result.weights = {-0.5f * t * u * u, u * (1 + t - 1.5f * t * t), t * (1 + u - 1.5f * u * u),
+                          -0.5f * u * t * t};
+    return result;
 }
 
 void ImageSource::read(int x, int y, int count, float* values) const {
-    if (toReduced.b == 0 && toReduced.c == 0 && filter != Filter::nearest)
-        return readUpright(x, y, count, values);
     for (int i = 0; i < count; i++, values += size) {
-        Point p = toReduced.apply(Point{x + i + 0.5, y + 0.5});
-        p = {std::clamp<double>(p.x, -2, image->width() + 2),
-             std::clamp<double>(p.y, -2, image->height() + 2)};
-        if (filter == Filter::nearest) {
-            const std::uint8_t* from = pixel(std::floor(p.x), std::floor(p.y));
-            for (int c = 0; c < size; c++) values[c] = from[c] / 255.f;
-            continue;
-        }
-        const Neighbours across = neighbours(p.x), down = neighbours(p.y);
+        const Point p = toReduced.apply(Point{x + i + 0.5, y + 0.5});
+        const Neighbours across = neighbours(p.x, image->width()),
+                         down = neighbours(p.y, image->height());
         float sums[5] = {};
-        for (int dy = 0; dy < 4; dy++) {
-            if (down.weights[dy] == 0) continue;
+        for (int dy = 0; dy < 4; dy++)
             for (int dx = 0; dx < 4; dx++) {
                 const float weight = across.weights[dx] * down.weights[dy];
                 if (weight == 0) continue;
-                const std::uint8_t* from = pixel(across.first + dx, down.first + dy);
+                const std::uint8_t* from =
+                    image->row(down.positions[dy]) + across.positions[dx] * size;
                 for (int c = 0; c < size; c++) sums[c] += weight * from[c];
             }
-        }
-        finish(sums, values);
+        // The curve goes beyond what there can be.
+        const float alpha = std::clamp(sums[size - 1] / 255, 0.f, 1.f);
+        for (int c = 0; c < size - 1; c++) values[c] = std::clamp(sums[c] / 255, 0.f, alpha);
+        values[size - 1] = alpha;
     }
 }
 
-// A whole row lies between the same rows of the picture, which are mixed first.
-void ImageSource::readUpright(int x, int y, int count, float* values) const {
-    const auto column = [&](int i) {
-        return std::clamp<double>(toReduced.a * (x + i + 0.5) + toReduced.tx, -2,
-                                  image->width() + 2);
+const std::uint8_t* ImageSource::bytes(int x, int y, int count, std::uint8_t* buffer) const {
+    if (columns.empty()) return nullptr;
+    const auto read = [&]<int size>() {
+        if (filter == Filter::cubic)
+            readUpright<size, 0, 3>(x, y, count, buffer);
+        else
+            readUpright<size, 1, 2>(x, y, count, buffer);
     };
-    const auto inside = [&](int i) { return std::clamp(i, 0, image->width() - 1); };
-    const int left = inside(neighbours(std::min(column(0), column(count - 1))).first);
-    const int right = inside(neighbours(std::max(column(0), column(count - 1))).first + 3);
-    const Neighbours down = neighbours(
-        std::clamp<double>(toReduced.d * (y + 0.5) + toReduced.ty, -2, image->height() + 2));
+    if (size == 2) read.operator()<2>();
+    if (size == 4) read.operator()<4>();
+    if (size == 5) read.operator()<5>();
+    return buffer;
+}
 
-    std::vector<float> line(static_cast<std::size_t>(right - left + 1) * size);
-    for (int dy = 0; dy < 4; dy++) {
-        const float weight = down.weights[dy];
-        if (weight == 0) continue;
-        const std::uint8_t* from = pixel(left, down.first + dy);
+// A whole row lies between the same rows of the picture, which are mixed first.
+template <int size, int firstTap, int lastTap>
+void ImageSource::readUpright(int x, int y, int count, std::uint8_t* pixels) const {
+    const Neighbours down = neighbours(toReduced.d * (y + 0.5) + toReduced.ty, image->height());
+    const Neighbours* const across = &columns[x - left];
+    const auto [first, last] =
+        std::minmax({across[0].positions[0], across[0].positions[3], across[count - 1].positions[0],
+                     across[count - 1].positions[3]});
+    std::vector<float> line(static_cast<std::size_t>(last - first + 1) * size);
+    for (int tap = firstTap; tap <= lastTap; tap++) {
+        const float weight = down.weights[tap];
+        const std::uint8_t* from = image->row(down.positions[tap]) + first * size;
         for (std::size_t i = 0; i < line.size(); i++) line[i] += weight * from[i];
     }
-    for (int i = 0; i < count; i++, values += size) {
-        const Neighbours across = neighbours(column(i));
-        float sums[5] = {};
-        for (int dx = 0; dx < 4; dx++) {
-            if (across.weights[dx] == 0) continue;
-            const float* from = line.data() + (inside(across.first + dx) - left) * size;
-            for (int c = 0; c < size; c++) sums[c] += across.weights[dx] * from[c];
+    for (int i = 0; i < count; i++, pixels += size) {
+        float sums[size] = {};
+        for (int tap = firstTap; tap <= lastTap; tap++) {
+            const float* from = &line[(across[i].positions[tap] - first) * size];
+            for (int c = 0; c < size; c++) sums[c] += across[i].weights[tap] * from[c];
         }
-        finish(sums, values);
+        const float alpha = std::clamp(sums[size - 1], 0.f, 255.f);
+        for (int c = 0; c < size; c++)
+            pixels[c] = static_cast<std::uint8_t>(std::clamp(sums[c], 0.f, alpha) + 0.5f);
     }
 }
 

@@ -40,24 +40,26 @@ class ImageSource : public PixelSource {
     ImageSource(const Image&, const AffineTransform& toImage, const PixelBox&, Interpolation,
                 const ColorSpace& target);
     void read(int x, int y, int count, float* pixels) const override;
+    const std::uint8_t* bytes(int x, int y, int count, std::uint8_t* buffer) const override;
 
   private:
     enum class Filter { nearest, linear, cubic };
-    // Up to four neighbours, the first of them at floor(place) - 1.
+    // Pixels around a place. Only the cubic filter needs the outer two.
     struct Neighbours {
-        int first;
-        float weights[4];
+        std::array<int, 4> positions;
+        std::array<float, 4> weights;
     };
 
-    Neighbours neighbours(double place) const;
-    const std::uint8_t* pixel(int x, int y) const;
-    void readUpright(int x, int y, int count, float* pixels) const;
-    void finish(const float* sums, float* pixel) const;
+    Neighbours neighbours(double place, int length) const;
+    template <int size, int firstTap, int lastTap>
+    void readUpright(int x, int y, int count, std::uint8_t* pixels) const;
 
     std::shared_ptr<ReducedImage> image;
     Filter filter = Filter::nearest;
     AffineTransform toReduced;  // from pixels to those of the reduced picture
     int size;
+    int left;                         // of the box
+    std::vector<Neighbours> columns;  // in the box; empty for a picture that isn't upright
 };
 
 // A picture whose pixels are those that are painted on, in the same colour space and without inks.

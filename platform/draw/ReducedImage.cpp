@@ -9,9 +9,14 @@ ReducedImage::ReducedImage(const Image& image, const Kind& kind)
       columns((image.width() + kind.reductionX - 1) / kind.reductionX),
       rows((image.height() + kind.reductionY - 1) / kind.reductionY),
       rowBytes(static_cast<std::size_t>(columns) * (kind.target.componentCount() + 1)),
-      bands((rows + bandHeight - 1) / bandHeight) {}
+      bands((rows + bandHeight - 1) / bandHeight) {
+    if (kind.reductionX == 1 && kind.reductionY == 1 && image.colorSpace() == kind.target &&
+        kind.target.model() != ColorModel::cmyk)
+        unchanged = image.pixels().data();
+}
 
 void ReducedImage::prepare(const Image& image, int top, int bottom) {
+    if (unchanged) return;
     const std::lock_guard lock(mutex);
     const ColorConversion conversion(image.colorSpace(), kind.target);
     for (int band = top / bandHeight; band * bandHeight < bottom; band++) {
@@ -28,6 +33,7 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
                            std::uint8_t* to) const {
     const int imageSize = image.colorSpace().componentCount() + 1;
     const int size = kind.target.componentCount() + 1;
+    const bool isConverted = !conversion.isIdentity();
     const int firstRow = y * kind.reductionY,
               lastRow = std::min(firstRow + kind.reductionY, image.height());
 
@@ -51,7 +57,7 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
         };
         const std::uint8_t alpha = to[(x + 1) * size - 1] = average(imageSize - 1);
         for (int c = 0; c < imageSize - 1; c++)
-            *color++ = conversion.isIdentity() ? average(c) : unpremultiplied(average(c), alpha);
+            *color++ = isConverted ? unpremultiplied(average(c), alpha) : average(c);
     }
 
     std::vector<std::uint8_t> converted(static_cast<std::size_t>(columns) * (size - 1));
@@ -59,7 +65,7 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
     color = converted.data();
     for (int x = 0; x < columns; x++, to += size)
         for (int c = 0; c < size - 1; c++, color++)
-            to[c] = conversion.isIdentity() ? *color : premultiplied(*color, to[size - 1]);
+            to[c] = isConverted ? premultiplied(*color, to[size - 1]) : *color;
     invertInks(kind.target.model(), std::span(to - rowBytes, rowBytes));
 }
 

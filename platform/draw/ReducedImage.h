@@ -25,7 +25,8 @@ class ReducedImage {
     // Rows can be read after they were prepared.
     void prepare(const Image&, int top, int bottom);
     const std::uint8_t* row(int y) const {
-        return bands[y / bandHeight].data() + y % bandHeight * rowBytes;
+        return unchanged ? unchanged + y * rowBytes
+                         : bands[y / bandHeight].data() + y % bandHeight * rowBytes;
     }
 
   private:
@@ -35,6 +36,7 @@ class ReducedImage {
 
     const int columns, rows;
     const std::size_t rowBytes;
+    const std::uint8_t* unchanged = nullptr;  // the picture's own pixels, where they serve
     std::mutex mutex;
     std::vector<std::vector<std::uint8_t>> bands;  // empty until they are made
 };
