@@ -64,8 +64,9 @@ class PathBudget {
 // Region operations keep curves: cubics come back as cubics, cut where they had to be cut, and
 // straight edges as single lines. Their results are closed contours that fill alike under either
 // rule, and have no elements at all when no area is left. Open contours count as closed.
-// Coordinates that are not finite make the result empty. They throw PathTooComplex at the end of
-// their budget; without one, each has a second or so, and more for many segments.
+// Coordinates that are not finite, or beyond 1e100, make the result empty. The operations throw
+// PathTooComplex at the end of their budget; without one, each has a second or so, and more for
+// many segments.
 class Path {
   public:
     Path() = default;

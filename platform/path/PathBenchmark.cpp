@@ -111,6 +111,93 @@ void dashRectangle(benchmark::State& state) {
 }
 BENCHMARK(dashRectangle)->Unit(benchmark::kMillisecond);
 
+double secondsOf(const auto& work) {
+    const auto start = std::chrono::steady_clock::now();
+    benchmark::DoNotOptimize(work());
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Shapes that hide each other, at once and two by two. "against pairs" compares the times.
+void unitePairs(benchmark::State& state, const auto& makeParts, const auto& atOnce) {
+    double together = 0, inPairs = 0;
+    for (auto _ : state) {
+        together += secondsOf(atOnce);
+        inPairs += secondsOf([&] {
+            std::vector<Path> left = makeParts();
+            for (std::size_t count = left.size(); count > 1; count = (count + 1) / 2)
+                for (std::size_t i = 0; i < count; i += 2)
+                    left[i / 2] = i + 1 < count ? left[i].united(left[i + 1], nonZero) : left[i];
+            return left[0];
+        });
+    }
+    state.counters["against pairs"] = together / inPairs;
+}
+
+void manyLayers(benchmark::State& state) {
+    Random random;
+    std::vector<Path> parts;
+    PathBuilder all;
+    for (int i = 0; i < 1000; i++) {
+        parts.push_back(
+            Path::ellipse({random.between(0, 1000), random.between(0, 1000), 300, 300}));
+        all.append(parts.back());
+    }
+    const Path path = all.build();
+    unitePairs(
+        state, [&] { return parts; }, [&] { return path.normalized(nonZero); });
+}
+BENCHMARK(manyLayers)->Unit(benchmark::kMillisecond);
+
+// A coastline, 300 wide, under a pen of 10. Each part has eight of its curves.
+void wideStroke(benchmark::State& state) {
+    constexpr int count = 4096;
+    const StrokeOptions pen{.width = 10, .join = LineJoin::round};
+    Random random;
+    std::vector<Point> coast(count + 1);
+    coast[count] = {300, 0};
+    for (int step = count; step > 1; step /= 2) {
+        for (int i = 0; i < count; i += step) {
+            const double reach = 0.35 * length(coast[i + step] - coast[i]);
+            coast[i + step / 2] =
+                (coast[i] + coast[i + step]) * 0.5 +
+                Point{random.between(-reach, reach), random.between(-reach, reach)};
+        }
+    }
+    PathBuilder all, part;
+    std::vector<Path> parts;
+    all.move(coast[0]);
+    for (int i = 0; i < count; i++) {
+        if (i % 8 == 0) part.move(coast[i]);
+        const Point before = coast[std::max(i - 1, 0)], after = coast[std::min(i + 2, count)];
+        const Point control1 = coast[i] + (coast[i + 1] - before) * (1.0 / 6),
+                    control2 = coast[i + 1] - (after - coast[i]) * (1.0 / 6);
+        for (PathBuilder* builder : {&all, &part}) builder->cubic(control1, control2, coast[i + 1]);
+        if (i % 8 == 7) parts.push_back(part.build());
+    }
+    const Path path = all.build();
+    const auto strokeParts = [&] {
+        std::vector<Path> strokes;
+        for (const Path& curves : parts) strokes.push_back(curves.stroked(pen));
+        return strokes;
+    };
+    unitePairs(state, strokeParts, [&] { return path.stroked(pen); });
+}
+BENCHMARK(wideStroke)->Unit(benchmark::kMillisecond);
+
+// Dots against the same dots with rounded numbers.
+void nearlyEqualDots(benchmark::State& state) {
+    PathBuilder exact, rounded;
+    for (int i = 0; i < 20; i++) {
+        const double x = 50.12345678 * (i % 5), y = 50.87654321 * (i / 5);
+        exact.append(Path::ellipse({x, y, 40, 40}));
+        rounded.append(
+            Path::ellipse({std::round(x * 1e4) / 1e4, std::round(y * 1e4) / 1e4, 40, 40}));
+    }
+    const Path a = exact.build(), b = rounded.build();
+    for (auto _ : state) benchmark::DoNotOptimize(a.intersection(b, nonZero));
+}
+BENCHMARK(nearlyEqualDots)->Unit(benchmark::kMillisecond);
+
 // One shape with many sides, a wave round a circle, cut by another one. "per segment" is the time
 // for each against that of the shape with 100.
 Path wave(int count, double turn) {

@@ -3,8 +3,8 @@
 
 #include "platform/path/PathMeasures.h"
 
-// Two paths from any bytes: every operation ends, by a result or by a clean refusal, and results
-// fill alike under either rule.
+// Two paths from any bytes: every operation ends, by a result or by a clean refusal, results fill
+// alike under either rule, and no area is lost or counted twice.
 namespace {
 
 using namespace zerafin;
@@ -41,6 +41,15 @@ class Bytes {
         return Path(std::move(elements));
     }
 
+    // Moved, point by point, by less and less.
+    Path nearCopy(const Path& path) {
+        std::vector<PathElement> elements(path.elements().begin(), path.elements().end());
+        const double step = std::pow(10, -(next() % 14));
+        for (PathElement& element : elements)
+            for (Point& p : element.points) p = p + Point{next() % 4 * step, next() % 4 * step};
+        return Path(std::move(elements));
+    }
+
   private:
     const std::uint8_t* data;
     std::size_t left;
@@ -58,6 +67,24 @@ void check(const Path& result) {
     }
 }
 
+bool isFinite(const Path& path) {
+    return std::ranges::all_of(path.elements(), [](const PathElement& element) {
+        return std::ranges::all_of(element.points, &Point::isFinite);
+    });
+}
+
+void checkAreas(const Path& a, const Path& b, FillRule rule) {
+    const Path united = a.united(b, rule), common = a.intersection(b, rule),
+               rest = a.subtracting(b, rule);
+    for (const Path& result : {united, common, rest}) check(result);
+    const double areaA = area(a.normalized(rule)), areaB = area(b.normalized(rule));
+    const Rect box = a.controlPointBox().united(b.controlPointBox());
+    const double size = std::max(box.width, box.height), allowed = 1e-5 * size * size;
+    if (!isFinite(a) || !isFinite(b) || !(size > 1e-100 && size < 1e100)) return;
+    if (std::abs(area(united) + area(common) - areaA - areaB) > allowed) __builtin_trap();
+    if (std::abs(area(rest) + area(common) - areaA) > allowed) __builtin_trap();
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -67,11 +94,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
                                 LineJoin(bytes.next() % 3), bytes.number()};
     const double phase = bytes.number(),
                  pattern[] = {bytes.number(), bytes.number(), bytes.number()};
-    const Path a = bytes.path(), b = bytes.path();
+    const bool isNearCopy = bytes.next() % 4 == 0;
+    const Path a = bytes.path(), b = isNearCopy ? bytes.nearCopy(a) : bytes.path();
     try {
-        check(a.united(b, rule));
-        check(a.intersection(b, rule));
-        check(a.subtracting(b, rule));
+        checkAreas(a, b, rule);
         check(a.stroked(options));
         for (const Path& component : b.normalized(rule).components()) check(component);
         check(b.dashed(phase, pattern).stroked(options));

@@ -19,6 +19,10 @@ inline Point unit(Point direction) {
     const double size = norm(direction);
     return size > 0 ? direction * (1 / size) : Point{};
 }
+// Whether areas and curvatures can be worked out: finite, and not so far out that they overflow.
+inline bool isMeasurable(Point p) {
+    return std::abs(p.x) < 1e100 && std::abs(p.y) < 1e100;
+}
 inline Point turnedLeft(Point p) {
     return {-p.y, p.x};
 }

@@ -88,16 +88,19 @@ double CurveGap::betweenChords(const Place& place, const Place& next) const {
     return height(second, isSecondReversed ? 1 - next.u : next.u) - height(first, next.t);
 }
 
-std::vector<CurveGap::Place> CurveGap::crossings(double tolerance_) {
+std::optional<std::vector<CurveGap::Place>> CurveGap::crossings(double tolerance_) {
     tolerance = tolerance_;
     side = 0;
     found.clear();
-    search(from, to, 0);
+    stepsLeft = 200;
+    search(from, to);
+    if (stepsLeft < 0) return std::nullopt;
     return std::move(found);
 }
 
 // Between two places the gap is taken for a cubic polynomial, where it is one to all intents.
-void CurveGap::search(const Place& a, const Place& b, int depth) {
+void CurveGap::search(const Place& a, const Place& b) {
+    if (--stepsLeft < 0) return;
     const double length = b.t - a.t;
     const double g[] = {a.gap, a.gap + a.slope * length / 3, b.gap - b.slope * length / 3, b.gap};
     const auto errorAt = [&](double t) {
@@ -107,8 +110,7 @@ void CurveGap::search(const Place& a, const Place& b, int depth) {
     };
     const double error = 2 * std::max(errorAt(0.3), errorAt(0.7));
     const auto [low, high] = std::minmax({g[0], g[1], g[2], g[3]});
-    if (low - error >= -tolerance || high + error <= tolerance || depth == 40)
-        return passStretch(a, b, low, high);
+    if (low - error >= -tolerance || high + error <= tolerance) return passStretch(a, b, low, high);
 
     const auto [slowest, fastest] = std::minmax({g[1] - g[0], g[2] - g[1], g[3] - g[2]});
     if (slowest > 4 * error || fastest < -4 * error) {
@@ -119,8 +121,8 @@ void CurveGap::search(const Place& a, const Place& b, int depth) {
         return passStretch(place, b, std::min(b.gap, 0.0), std::max(b.gap, 0.0));
     }
     const Place middle = at(a.t + length / 2);
-    search(a, middle, depth + 1);
-    search(middle, b, depth + 1);
+    search(a, middle);
+    search(middle, b);
 }
 
 // The gap keeps between the two values, which don't lie on both sides.

@@ -30,15 +30,15 @@ class CurveGap {
     // next place where they are cut, or to their other ends.
     double betweenChords(const Place&, const Place& next) const;
     // Where the curves change sides, as the first one runs. Being apart by less than the tolerance
-    // is being on no side.
-    std::vector<Place> crossings(double tolerance);
+    // is being on no side. Nothing when the gap changes too wildly to tell, as it may near cusps.
+    std::optional<std::vector<Place>> crossings(double tolerance);
 
   private:
     CurveGap(const Segment& first, const Segment& second, Point direction)
         : first(first), second(second), direction(direction) {}
 
     Place place(double t, double u) const;  // u as the directed curve has it
-    void search(const Place&, const Place&, int depth);
+    void search(const Place&, const Place&);
     void passStretch(const Place&, const Place&, double least, double greatest);
     Place crossing(Place, Place) const;
 
@@ -48,6 +48,7 @@ class CurveGap {
     Place from, to;
 
     // Of the search.
+    int stepsLeft = 0;
     double tolerance = 0;
     int side = 0;
     Place sideEnd;  // up to where the curves were surely on that side

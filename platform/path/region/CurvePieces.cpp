@@ -293,6 +293,8 @@ std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
     auto gap = CurveGap::between(a.segment, b.segment);
     if (!gap) return std::nullopt;
     work.spend(200);
+    const auto crossings = gap->crossings(tolerance / 2);
+    if (!crossings) return std::nullopt;
 
     int count = 0;
     const auto endAt = [](const Shape& piece, double t) {
@@ -328,19 +330,18 @@ std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
         if (meeting) cutEach(gap->at((*meeting + t) / 2));
         meeting = t;
     };
-    const std::vector<CurveGap::Place> crossings = gap->crossings(tolerance / 2);
     const auto cutEnd = [&](const CurveGap::Place& place, const CurveGap::Place& next) {
         const double between = gap->betweenChords(place, next);
         const bool isInOrder = place.gap > 0 ? between > tolerance : between < -tolerance;
         if (!isInOrder && cutEach(place)) meetAt(place.t);
     };
     const CurveGap::Place start = gap->start(), end = gap->end();
-    cutEnd(start, crossings.empty() ? end : crossings.front());
-    for (const CurveGap::Place& place : crossings) {
+    cutEnd(start, crossings->empty() ? end : crossings->front());
+    for (const CurveGap::Place& place : *crossings) {
         cutTogether(place);
         meetAt(place.t);
     }
-    cutEnd(end, crossings.empty() ? start : crossings.back());
+    cutEnd(end, crossings->empty() ? start : crossings->back());
     return count;
 }
 

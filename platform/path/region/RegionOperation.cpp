@@ -25,6 +25,7 @@ class RegionOperation {
         for (auto rest = path.elements; !rest.empty();) {
             const auto contour = firstContour(rest);
             rest = rest.subspan(contour.size());
+            if (contour.size() == 1) continue;  // a lone move
             if (isLimited && !touches(contour, limit)) continue;
             forEachContour(contour, true, [&](std::span<const Segment> sides, bool) {
                 addContour(sides, operand);
@@ -35,7 +36,7 @@ class RegionOperation {
     void addContour(std::span<const Segment> segments, int operand) {
         Rect box = Rect::null();
         for (const Segment& segment : segments) {
-            for (const Point& p : segment.points) isFinite &= p.isFinite();
+            for (const Point& p : segment.points) isUsable &= isMeasurable(p);
             box = box.united(segment.controlPointBox());
         }
         if (box.width == 0 || box.height == 0) return;  // no area
@@ -51,7 +52,7 @@ class RegionOperation {
     }
 
     std::vector<PathElement> run(Windings windings, PathBudget* given) {
-        if (contours.empty() || !isFinite) return {};
+        if (contours.empty() || !isUsable) return {};
         isClockwise = runsClockwise(contours);
         PathBudget own = ordinaryBudget();
         PathBudget& work = given ? *given : own;
@@ -161,7 +162,7 @@ class RegionOperation {
         for (const PathElement& element : contour) {
             for (int i = 0; i < element.pointCount(); i++) {
                 const Point p = element.points[i];
-                isFinite &= p.isFinite();
+                isUsable &= isMeasurable(p);
                 left = std::min(left, p.x);
                 right = std::max(right, p.x);
                 low = std::min(low, p.y);
@@ -231,7 +232,7 @@ class RegionOperation {
     Operation operation;
     FillRule rule;
     bool isNormalized[2] = {};
-    bool isFinite = true;      // all coordinates
+    bool isUsable = true;      // all coordinates
     bool isClockwise = false;  // the way of the result's outer contours
     std::vector<Contour> contours;
     std::vector<Contour> outline;

@@ -9,7 +9,7 @@ Frame::Frame(std::span<const Contour> contours) : direction(mainDirection(contou
     for (const Contour& contour : contours) box = box.united(contour.box);
     origin = box.origin();
     const double extent = std::max(box.extentX(), box.extentY());
-    if (!(extent > 1e-290 && extent < 1e290)) return;
+    if (!(extent > 1e-100)) return;
     int exponent;
     std::frexp(extent, &exponent);
     scale = std::ldexp(1, -exponent);

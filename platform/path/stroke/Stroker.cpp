@@ -11,6 +11,7 @@ using std::numbers::pi;
 namespace {
 
 constexpr std::size_t maximumPieceCount = 1'000'000;
+constexpr int maximumPartCount = 5'000'000;
 
 // A line when the segment runs straight from its start to its end.
 Segment asLine(const Segment& segment) {
@@ -44,8 +45,10 @@ void Stroker::add(std::span<const Segment> contour, bool isClosed) {
     std::vector<Segment> sides;
     double farthest = 0;
     for (const Segment& segment : contour) {
-        for (const Point& p : segment.points)
+        for (const Point& p : segment.points) {
             farthest = std::max({farthest, std::abs(p.x), std::abs(p.y)});
+            if (!isMeasurable(p)) return;
+        }
         const Segment side = asLine(segment);
         if (!side.isLine || side.start() != side.end()) sides.push_back(side);
     }
@@ -117,6 +120,7 @@ std::optional<double> Stroker::tightnessChange(const Segment& curve) const {
 }
 
 void Stroker::addCurve(const Segment& curve, Point startTangent, Point endTangent, int depth) {
+    if (++partCount > maximumPartCount) throw PathTooComplex();
     const double size = norm(curve.points[1] - curve.points[0]) +
                         norm(curve.points[2] - curve.points[1]) +
                         norm(curve.points[3] - curve.points[2]);

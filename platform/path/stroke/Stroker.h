@@ -40,6 +40,7 @@ class Stroker {
     StrokeOptions options;
     double radius;
     double tolerance = 0;  // of curved edges
+    int partCount = 0;     // of curves that were cut to be offset
     Ribbon ribbon;
 };
 
