@@ -55,16 +55,18 @@ class Triangulation {
 
     // The tessellator can't be stopped, so what would keep it busy for too long must not get there.
     void countCrossings(const std::uint32_t* ends, std::uint32_t contourCount) {
-        std::vector<std::pair<Point, Point>> edges;
-        std::vector<zerafin::region::Box> boxes;
+        std::vector<std::array<Point, 2>> edges;
+        zerafin::region::MainDirection direction;
         for (std::uint32_t i = 0, start = 0; i < contourCount; start = ends[i++]) {
             for (std::uint32_t k = start; k < ends[i]; k++) {
                 const Point a = points[k], b = points[k + 1 < ends[i] ? k + 1 : start];
-                edges.emplace_back(a, b);
-                boxes.push_back({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
-                                 std::max(a.y, b.y)});
+                edges.push_back({a, b});
+                direction.add(b - a);
             }
         }
+        std::vector<zerafin::region::Box> boxes;
+        for (const auto& edge : edges)
+            boxes.push_back(zerafin::region::boxAlong(direction.get(), edge));
         std::size_t crossings = 0;
         zerafin::region::forEachOverlap(boxes, [&](int i, int j) {
             step();

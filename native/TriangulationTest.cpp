@@ -63,6 +63,20 @@ TEST(Triangulation, coversWhatTheEvenOddRuleFills) {
     }
 }
 
+// Upright boxes around slanted bars overlap by the million, though nothing touches.
+TEST(Triangulation, takesDenseHatches) {
+    std::vector<double> points;
+    std::vector<std::uint32_t> ends;
+    for (int i = 0; i < 4000; i++) {
+        const double y = i * 0.25;
+        points.insert(points.end(), {0, y, 1000, y + 600, 1000, y + 600.1, 0, y + 0.1});
+        ends.push_back(std::uint32_t(points.size() / 2));
+    }
+    Mesh mesh;
+    ASSERT_EQ(triangulate(points, ends, mesh, 16'000), zm_success);
+    EXPECT_NEAR(mesh.area(), 4000 * 100, 1e-3);
+}
+
 TEST(Triangulation, refusesWhatItCannotDo) {
     const std::vector<double> square = {0, 0, 1, 0, 1, 1, 0, 1};
     std::vector<double> tangle;
