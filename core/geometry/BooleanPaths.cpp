@@ -19,6 +19,8 @@ const char* describe(BooleanPathError::Reason reason) {
             return "Combine at most 32 objects with 2,048 total path segments. Simplify the "
                    "selection "
                    "first.";
+        case BooleanPathError::tooDetailed:
+            return "The selected paths are too detailed to combine. Simplify the selection first.";
         case BooleanPathError::divisionTooComplex:
             return "Divide supports at most 256 contours/regions and 10,000 total anchors. "
                    "Simplify the "
@@ -51,22 +53,23 @@ const Path& requireConvertible(const Path& path) {
     return path;
 }
 
-// Runs region operations, whose own limit is reported like that of the operands.
+// Runs the region operations of one command, which may take some five seconds together.
 template <class Work>
 auto withinWorkLimit(Work work) {
+    PathBudget budget(1'000'000'000);
     try {
-        return work();
+        return work(&budget);
     } catch (const PathTooComplex&) {
-        throw BooleanPathError(BooleanPathError::tooComplex);
+        throw BooleanPathError(BooleanPathError::tooDetailed);
     }
 }
 
 using Partition = DividedRegion;  // not connected yet
 
-std::vector<Partition> partition(std::span<const Path> paths) {
+std::vector<Partition> partition(std::span<const Path> paths, PathBudget* budget) {
     std::vector<Partition> partitions;
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        Path rest = paths[i].normalized(FillRule::evenOdd);
+        Path rest = paths[i].normalized(FillRule::evenOdd, budget);
         std::vector<Partition> next;
         const auto add = [&](Path path, std::vector<std::size_t> contributors) {
             if (path.isEmpty()) return;
@@ -76,13 +79,13 @@ std::vector<Partition> partition(std::span<const Path> paths) {
         };
         const Path added = rest;
         for (auto& old : partitions) {
-            Path inside = old.path.intersection(added, FillRule::evenOdd);
+            Path inside = old.path.intersection(added, FillRule::evenOdd, budget);
             if (inside.isEmpty()) {
                 add(std::move(old.path), std::move(old.contributors));
                 continue;
             }
-            rest = rest.subtracting(old.path, FillRule::evenOdd);
-            add(old.path.subtracting(added, FillRule::evenOdd), old.contributors);
+            rest = rest.subtracting(old.path, FillRule::evenOdd, budget);
+            add(old.path.subtracting(added, FillRule::evenOdd, budget), old.contributors);
             old.contributors.push_back(i);
             add(std::move(inside), std::move(old.contributors));
         }
@@ -92,7 +95,7 @@ std::vector<Partition> partition(std::span<const Path> paths) {
     return partitions;
 }
 
-// Counts before anything is converted, since a conversion can't say which limit it met.
+// The limits hold for all regions together.
 void checkSize(std::span<const DividedRegion> regions) {
     std::size_t contours = 0, segments = 0;
     for (const auto& region : regions) {
@@ -118,26 +121,26 @@ BooleanPathError::BooleanPathError(Reason reason)
 
 Path BooleanPaths::combine(std::span<const Path> paths, BooleanOperation operation) {
     checkOperands(paths, operation == BooleanOperation::unite ? 1 : 2);
-    return withinWorkLimit([&] {
-        Path result = requireConvertible(paths[0].normalized(FillRule::evenOdd));
+    return withinWorkLimit([&](PathBudget* budget) {
+        Path result = requireConvertible(paths[0].normalized(FillRule::evenOdd, budget));
         for (const auto& path : paths.subspan(1))
             result = requireConvertible(operation == BooleanOperation::unite
-                                            ? result.united(path, FillRule::evenOdd)
-                                            : result.subtracting(path, FillRule::evenOdd));
+                                            ? result.united(path, FillRule::evenOdd, budget)
+                                            : result.subtracting(path, FillRule::evenOdd, budget));
         return result;
     });
 }
 
 std::vector<SubtractedPath> BooleanPaths::subtractFromEach(std::span<const Path> paths) {
     checkOperands(paths, 2);
-    return withinWorkLimit([&] {
-        const Path cutter = paths.back().normalized(FillRule::evenOdd);
+    return withinWorkLimit([&](PathBudget* budget) {
+        const Path cutter = paths.back().normalized(FillRule::evenOdd, budget);
         std::vector<SubtractedPath> results;
         for (std::size_t i = 0; i + 1 < paths.size(); ++i) {
-            const Path target = paths[i].normalized(FillRule::evenOdd);
-            if (!target.intersects(cutter, FillRule::evenOdd)) continue;
+            const Path target = paths[i].normalized(FillRule::evenOdd, budget);
+            if (!target.intersects(cutter, FillRule::evenOdd, budget)) continue;
             results.push_back(
-                {i, requireConvertible(target.subtracting(cutter, FillRule::evenOdd))});
+                {i, requireConvertible(target.subtracting(cutter, FillRule::evenOdd, budget))});
         }
         return results;
     });
@@ -145,8 +148,8 @@ std::vector<SubtractedPath> BooleanPaths::subtractFromEach(std::span<const Path>
 
 std::vector<DividedRegion> BooleanPaths::divide(std::span<const Path> paths) {
     checkOperands(paths, 2);
-    return withinWorkLimit([&] {
-        const auto partitions = partition(paths);
+    return withinWorkLimit([&](PathBudget* budget) {
+        const auto partitions = partition(paths, budget);
         checkSize(partitions);
         std::vector<DividedRegion> regions;
         for (const auto& partition : partitions)

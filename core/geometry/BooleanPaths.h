@@ -22,7 +22,7 @@ constexpr const auto& enumTexts(BooleanOperation) {
 
 class BooleanPathError : public std::runtime_error {
   public:
-    enum Reason { tooComplex, divisionTooComplex, invalidResult };
+    enum Reason { tooComplex, tooDetailed, divisionTooComplex, invalidResult };
 
     BooleanPathError(Reason);
     Reason reason() const { return cause; }

@@ -8,7 +8,7 @@
 
 namespace zerafin {
 
-struct CompoundPath::GeometryCache::Results {
+struct CompoundPath::Geometry {
     // Copies of the lists, which therefore can't be changed in place: the same storage means the
     // same geometry.
     SharedList<ClosedCurve> contours;
@@ -19,14 +19,14 @@ struct CompoundPath::GeometryCache::Results {
     std::mutex mutex;
     std::vector<std::pair<AffineTransform, Rect>> bounds;  // the latest last
 
-    explicit Results(const CompoundPath&);
+    explicit Geometry(const CompoundPath&);
     bool belongTo(const CompoundPath& path) const {
         return contours.sharesStorage(path.contours) &&
                openContours.sharesStorage(path.openContours) && lines.sharesStorage(path.lines);
     }
 };
 
-CompoundPath::GeometryCache::Results::Results(const CompoundPath& path)
+CompoundPath::Geometry::Geometry(const CompoundPath& path)
     : contours(path.contours), openContours(path.openContours), lines(path.lines) {
     PathBuilder fill, strips, open;
     for (const auto& contour : contours) fill.append(contour.path());
@@ -51,15 +51,6 @@ CompoundPath::GeometryCache::Results::Results(const CompoundPath& path)
     outline.append(paths.open);
     paths.painted = painted.build();
     paths.outline = outline.build();
-}
-
-std::shared_ptr<CompoundPath::GeometryCache::Results> CompoundPath::GeometryCache::find(
-    const CompoundPath& path) const {
-    auto found = results.load();
-    if (found && found->belongTo(path)) return found;
-    found = std::make_shared<Results>(path);
-    results = found;
-    return found;
 }
 
 CompoundPath::Paths CompoundPath::cachedPaths() const {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-#include <memory>
 #include <optional>
 #include <span>
 #include <tuple>
@@ -11,6 +9,7 @@
 #include "core/geometry/CurveNode.h"
 #include "core/geometry/LineGeometry.h"
 #include "platform/base/IDSet.h"
+#include "platform/base/KeptResults.h"
 #include "platform/base/SharedList.h"
 #include "platform/json/Coding.h"
 #include "platform/path/Path.h"
@@ -37,8 +36,10 @@ struct CompoundPath {
                           json::fieldWithDefault("welds", &CompoundPath::welds)};
     }
 
-    // Closed contours after the path's own. Nothing when no area is left or a limit is passed.
-    static std::optional<CompoundPath> fromPath(const Path&);
+    // Closed contours after the path's own. Nothing when no area is left or a limit is passed; the
+    // reason is stored where one is wanted.
+    enum class Refusal { noArea, tooManyContours, tooManyVertices, outOfBounds };
+    static std::optional<CompoundPath> fromPath(const Path&, Refusal* = nullptr);
 
     struct Paths {
         Path fill;     // the closed contours
@@ -107,25 +108,8 @@ struct CompoundPath {
 
     bool operator==(const CompoundPath&) const = default;
 
-    // Knows the lists that its results belong to, so it needs no word when they change.
-    class GeometryCache {
-      public:
-        GeometryCache() = default;
-        GeometryCache(const GeometryCache& other) noexcept : results(other.results.load()) {}
-        GeometryCache& operator=(const GeometryCache& other) noexcept {
-            results = other.results.load();
-            return *this;
-        }
-        bool operator==(const GeometryCache&) const { return true; }
-
-      private:
-        friend struct CompoundPath;
-        struct Results;
-        std::shared_ptr<Results> find(const CompoundPath&) const;
-
-        mutable std::atomic<std::shared_ptr<Results>> results;
-    };
-    GeometryCache cache;
+    struct Geometry;
+    KeptResults<Geometry> cache;
 };
 
 }  // namespace zerafin

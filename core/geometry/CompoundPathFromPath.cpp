@@ -59,13 +59,26 @@ std::optional<ClosedCurve> closedCurve(std::span<const Segment> contour) {
 
 }  // namespace
 
-std::optional<CompoundPath> CompoundPath::fromPath(const Path& path) {
+std::optional<CompoundPath> CompoundPath::fromPath(const Path& path, Refusal* reason) {
     std::vector<ClosedCurve> contours;
+    std::size_t vertexCount = 0;
     forEachContour(path.elements(), true, [&](std::span<const Segment> sides, bool) {
-        if (auto contour = closedCurve(sides)) contours.push_back(std::move(*contour));
+        if (contours.size() > maximumComponents || vertexCount > maximumVertices) return;
+        if (auto contour = closedCurve(sides)) {
+            vertexCount += contour->nodes.size();
+            contours.push_back(std::move(*contour));
+        }
     });
+
+    const auto refuse = [&](Refusal refusal) {
+        if (reason) *reason = refusal;
+        return std::nullopt;
+    };
+    if (contours.empty()) return refuse(Refusal::noArea);
+    if (contours.size() > maximumComponents) return refuse(Refusal::tooManyContours);
+    if (vertexCount > maximumVertices) return refuse(Refusal::tooManyVertices);
     CompoundPath result{.contours = std::move(contours)};
-    if (!result.isValid()) return std::nullopt;
+    if (!result.isValid()) return refuse(Refusal::outOfBounds);
     return result;
 }
 

@@ -149,10 +149,39 @@ TEST(CompoundPath, fromPathKeepsCurvesAndGivesLensesAThirdNode) {
         EXPECT_NEAR(box.y, expected.y, 1e-12);
         EXPECT_NEAR(box.maxY(), expected.maxY(), 1e-12);
     }
-    EXPECT_FALSE(CompoundPath::fromPath(Path()));
-    PathBuilder line;
-    line.move({0, 0}), line.line({7, 9});
-    EXPECT_FALSE(CompoundPath::fromPath(line.build()));
+}
+
+TEST(CompoundPath, fromPathSaysWhatWasTooMuch) {
+    using enum CompoundPath::Refusal;
+    const auto comb = [](int contourCount, int pointCount) {
+        PathBuilder builder;
+        for (int i = 0; i < contourCount; ++i) {
+            builder.move({0, i * 3.0});
+            for (int k = 1; k < pointCount; ++k) builder.line({k * 0.1, i * 3.0 + k % 2 + 1});
+            builder.close();
+        }
+        return builder.build();
+    };
+    const struct {
+        const char* name;
+        Path path;
+        std::optional<CompoundPath::Refusal> refusal;
+    } cases[] = {
+        {"nothing", Path(), noArea},
+        {"a straight line", comb(1, 2), noArea},
+        {"256 contours", comb(256, 3), std::nullopt},
+        {"257 contours", comb(257, 3), tooManyContours},
+        {"10,000 nodes", comb(100, 100), std::nullopt},
+        {"more nodes", comb(100, 101), tooManyVertices},
+        {"too far away", Path::rectangle({1e12, 0, 10, 10}), outOfBounds},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::optional<CompoundPath::Refusal> refusal;
+        refusal.emplace();
+        if (CompoundPath::fromPath(c.path, &*refusal)) refusal.reset();
+        EXPECT_EQ(refusal, c.refusal);
+    }
 }
 
 TEST(CompoundPath, weldsWhatLiesAtOnePoint) {
