@@ -4,6 +4,7 @@
 
 #include "core/document/NativeDocumentContent.h"
 #include "core/import/TestScan.h"
+#include "platform/path/PathMeasures.h"
 
 namespace zerafin {
 namespace {
@@ -99,6 +100,30 @@ TEST(PDFImportScanner, drawsEquivalentPathsAlike) {
     }
     EXPECT_NE(scanPage(onePagePDF("9.99999 9 m 50 9 l 50 50 l f")).objects[0].path(),
               scanPage(onePagePDF("10 9 m 50 9 l 50 50 l f")).objects[0].path());
+}
+
+// Clip and paint are the same dots, but for the rounding of their numbers.
+TEST(PDFImportScanner, fillsDotsThatAreClippedToThemselves) {
+    const auto dots = [](double unit) {
+        std::string content;
+        for (int i = 0; i < 20; ++i) {
+            const Path dot = Path::ellipse({10.3 + i % 5 * 36.7, 5.1 + i / 5 * 23.3, 17, 17});
+            for (const PathElement& element : dot.elements()) {
+                for (int k = 0; k < element.pointCount(); ++k)
+                    for (const double value : {element.points[k].x, element.points[k].y})
+                        content += std::to_string(std::round(value / unit * 1e4) / 1e4) + " ";
+                content += element.kind == PathElement::move    ? "m "
+                           : element.kind == PathElement::cubic ? "c "
+                                                                : "h ";
+            }
+        }
+        return content;
+    };
+    const PageScan scan =
+        scanPage(onePagePDF(dots(1) + "W n .24 0 0 .24 0 0 cm " + dots(0.24) + "f"));
+    EXPECT_THAT(scan.issues, IsEmpty());
+    ASSERT_EQ(scan.objects.size(), 1u);
+    EXPECT_NEAR(area(scan.objects[0].path()), 20 * M_PI * 8.5 * 8.5, 2);
 }
 
 TEST(PDFImportScanner, omitsWhatItCannotKeep) {

@@ -10,6 +10,7 @@
 #include "core/model/ObjectAppearance.h"
 #include "core/model/ObjectPadding.h"
 #include "core/model/ObjectTransform.h"
+#include "platform/base/KeptResults.h"
 #include "platform/base/RecordList.h"
 #include "platform/base/SharedList.h"
 #include "platform/base/UUID.h"
@@ -75,6 +76,9 @@ struct DrawingObject {
     DrawingObject translated(double dx, double dy) const;
     // With fresh ids, and out of all groups, repeats and links.
     DrawingObject duplicated(double dx, double dy) const;
+
+    struct StrokeBox;
+    KeptResults<StrokeBox> strokeBox;
 
     bool operator==(const DrawingObject&) const = default;
 };

@@ -116,28 +116,81 @@ Path lineBody(const LineGeometry& line, const StrokeStyle& style) {
     return band(dashedIfSet(middle.build(), style), line.thickness);
 }
 
+// Half by half, so that nothing is gone through once for every other part.
+Path unitedParts(std::span<const Path> parts) {
+    if (parts.size() <= 1) return parts.empty() ? Path() : parts[0];
+    const std::size_t half = parts.size() / 2;
+    return unitedParts(parts.first(half))
+        .united(unitedParts(parts.subspan(half)), FillRule::evenOdd);
+}
+
 Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
-    Path result = clippedBand(compound.cachedPaths().fill, style);
-    const auto add = [&](const Path& piece) {
-        if (result.isEmpty())
-            result = piece;
-        else if (!piece.isEmpty())
-            result = result.united(piece, FillRule::evenOdd);
+    std::vector<Path> parts;
+    const auto add = [&](Path part) {
+        if (!part.isEmpty()) parts.push_back(std::move(part));
     };
+    add(clippedBand(compound.cachedPaths().fill, style));
     for (const auto& contour : compound.openContours)  // always centred: they have no inside
         if (contour.nodes.size() > 1) add(band(dashedIfSet(contour.path(), style), style.weight));
     for (const auto& line : compound.lines) add(lineBody(line, style));
-    return result;
+    return unitedParts(parts);
 }
 
-// Whether there is nothing but closed outlines.
-bool strokeFollowsShape(const DrawingGeometry& geometry) {
+Rect placedBox(const Path& path, const AffineTransform& place) {
+    return path.transformed(place).value_or(path).boundingBox();
+}
+
+// The box of a stroke from what its pen passes over, which is known long before the outline is.
+// Nothing where the shape cuts off some of that, as it does from dashes on one side of it.
+std::optional<Rect> quickStrokeBox(const DrawingGeometry& geometry, const StrokeStyle& style,
+                                   const AffineTransform& place) {
+    if (geometry.is<LineGeometry>()) return std::nullopt;
     const auto* compound = geometry.as<CompoundPath>();
-    return compound ? compound->openContours.empty() && compound->lines.empty()
-                    : !geometry.is<LineGeometry>();
+    const Path shape = compound ? compound->cachedPaths().fill : geometry.path();
+    const auto penBox = [&](const Path& path, double width) {
+        return placedBox(dashedIfSet(path, style).strokePieces({.width = width}), place);
+    };
+
+    Rect box = Rect::null();
+    if (style.alignment == StrokeAlignment::center)
+        box = penBox(shape, style.weight);
+    else if (style.isDashed && !shape.isEmpty())
+        return std::nullopt;
+    else if (style.alignment == StrokeAlignment::inside)
+        box = placedBox(shape, place);
+    else
+        box = penBox(shape, style.weight * 2);
+    if (!compound) return box;
+
+    for (const auto& contour : compound->openContours)
+        if (contour.nodes.size() > 1) box = box.united(penBox(contour.path(), style.weight));
+    for (const auto& line : compound->lines)
+        box = box.united(placedBox(lineBody(line, style), place));
+    return box;
 }
 
 }  // namespace
+
+struct DrawingObject::StrokeBox {
+    DrawingGeometry geometry;
+    StrokeStyle style;
+    ObjectTransform transform;
+    Rect box;  // null without a stroke
+
+    explicit StrokeBox(const DrawingObject& object)
+        : geometry(object.geometry),
+          style(object.appearance.strokeStyle),
+          transform(object.transform),
+          box(Rect::null()) {
+        if (!object.hasValidStrokeStyle()) return;
+        const auto quick = quickStrokeBox(geometry, style, transform.affine());
+        box = quick ? *quick : object.strokePath().boundingBox();
+    }
+    bool belongTo(const DrawingObject& object) const {
+        return transform == object.transform && style == object.appearance.strokeStyle &&
+               geometry == object.geometry;
+    }
+};
 
 double DrawingObject::strokeWeight() const {
     const auto* line = geometry.as<LineGeometry>();
@@ -150,14 +203,17 @@ bool DrawingObject::hasValidStrokeStyle() const {
     if (!style.isValid()) return false;
     if (!style.isDashed) return true;
 
+    const double maximumLength = maximumDashCycles * (style.dash + style.gap);
     double total;
     if (const auto* line = geometry.as<LineGeometry>())
         total = length(line->end.position - line->start.position);
     else if (const auto* compound = geometry.as<CompoundPath>())
         total = compound->cachedPaths().outline.controlPolygonLength();
+    else if (const auto* text = geometry.as<NativeText>())
+        total = text->outlineLength(maximumLength);
     else
         total = geometry.path().controlPolygonLength();
-    return total / (style.dash + style.gap) <= maximumDashCycles;
+    return total <= maximumLength;
 }
 
 Path DrawingObject::localStrokePath() const {
@@ -209,21 +265,13 @@ std::optional<Path> DrawingObject::localSelectionPath() const {
 }
 
 Rect DrawingObject::visualBounds() const {
-    const auto placedBox = [&](const Path& path) {
-        return path.transformed(transform.affine()).value_or(path).boundingBox();
-    };
     Rect box = Rect::null();
     if (!appearance.fill.isNone()) {
         const auto* text = geometry.as<NativeText>();
-        box = text ? transform.affine().apply(text->inkBounds()) : placedBox(geometry.fillPath());
+        box = text ? transform.affine().apply(text->inkBounds())
+                   : placedBox(geometry.fillPath(), transform.affine());
     }
-    if (!appearance.stroke.isNone()) {
-        // A stroke inside a shape reaches as far as the shape does, so it needn't be made.
-        const bool fillsShape = strokeFollowsShape(geometry) && !appearance.strokeStyle.isDashed &&
-                                appearance.strokeStyle.alignment == StrokeAlignment::inside &&
-                                appearance.strokeStyle.isValid();
-        box = box.united(fillsShape ? placedBox(geometry.fillPath()) : strokePath().boundingBox());
-    }
+    if (!appearance.stroke.isNone()) box = box.united(strokeBox.find(*this)->box);
     return box.isNull() ? bounds() : box;
 }
 

@@ -255,14 +255,48 @@ TEST(DrawingObject, paintsWithinItsVisualBounds) {
     tested.appearance.fill = tested.appearance.stroke = {};
     expectNear(tested.visualBounds(), tested.bounds());
 
+    // Whatever the shape and the stroke.
+    const PolygonGeometry bow{
+        {vertex(1, {0, 0}), vertex(2, {40, 30}), vertex(3, {40, 0}), vertex(4, {0, 25})}};
+    const CompoundPath mixed{
+        .contours = {ClosedCurve::ellipse({0, 0, 50, 50}, std::vector{id(1), id(2), id(3), id(4)})},
+        .openContours = {OpenCurve{
+            {{vertex(5, {100, 0}), {}, {}, {}}, {vertex(6, {100, 50}), {}, {}, {}}}}},
+        .lines = {LineGeometry{vertex(7, {0, 100}), vertex(8, {50, 100}), 6}}};
     for (const DrawingGeometry& shape :
          {DrawingGeometry(EllipseGeometry{{0, 0, 30, 10}}),
-          DrawingGeometry(RoundedRectangleGeometry{{0, 0, 30, 10}, 4})}) {
-        DrawingObject inside = object(1, shape);
-        inside.appearance = ObjectAppearance::line();
-        inside.transform = ObjectTransform{}.rotated(30, {});
-        expectNear(inside.visualBounds(), inside.strokePath().boundingBox());
+          DrawingGeometry(RoundedRectangleGeometry{{0, 0, 30, 10}, 4}), DrawingGeometry(bow),
+          DrawingGeometry(mixed)}) {
+        for (const auto& [alignment, name] : strokeAlignmentTexts) {
+            for (const bool isDashed : {false, true}) {
+                SCOPED_TRACE(std::string(shape.is<CompoundPath>() ? "mixed " : "") +
+                             std::string(name) + (isDashed ? " dashed" : ""));
+                DrawingObject stroked = object(1, shape);
+                stroked.appearance = ObjectAppearance::line();
+                stroked.appearance.strokeStyle = {.weight = 4,
+                                                  .alignment = alignment,
+                                                  .isDashed = isDashed,
+                                                  .dash = 9,
+                                                  .gap = 40};
+                stroked.transform = ObjectTransform{}.rotated(30, {});
+                expectNear(stroked.visualBounds(), stroked.strokePath().boundingBox());
+            }
+        }
     }
+}
+
+TEST(DrawingObject, measuresItsStrokeAgainAfterEveryChange) {
+    DrawingObject tested = rectangle(1, {0, 0, 10, 10});
+    tested.appearance.stroke = SourceColor::rgb(1, 0, 0);
+    expectNear(tested.visualBounds(), {0, 0, 10, 10});
+    tested.appearance.strokeStyle.alignment = StrokeAlignment::outside;
+    expectNear(tested.visualBounds(), {-1, -1, 12, 12});
+    const DrawingObject before = tested;
+    tested.geometry = RectangleGeometry{{5, 5, 10, 10}};
+    expectNear(tested.visualBounds(), {4, 4, 12, 12});
+    tested.transform.tx = 100;
+    expectNear(tested.visualBounds(), {104, 4, 12, 12});
+    expectNear(before.visualBounds(), {-1, -1, 12, 12});
 }
 
 }  // namespace zerafin

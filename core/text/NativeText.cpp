@@ -178,4 +178,9 @@ Path NativeText::normalizedOutlinePath() const {
     return layout->outline().transformed(placement(layout->size)).value_or(Path{});
 }
 
+double NativeText::outlineLength(double limit) const {
+    const auto layout = TextLayout::cached(runs);
+    return layout->outlineLength(placement(layout->size), limit);
+}
+
 }  // namespace zerafin

@@ -68,6 +68,8 @@ struct NativeText {
     // outline.
     std::vector<Path> glyphPaths(bool includingBitmapGlyphBoxes) const;
     Path normalizedOutlinePath() const;  // all outlines as one area
+    // The glyphs' control polygons together, measured no farther than just beyond the limit.
+    double outlineLength(double limit) const;
     Path path() const { return normalizedOutlinePath(); }
     // Colour and bitmap glyphs keep their own colours and take the alpha only.
     void draw(DrawingContext&, const Color&) const;

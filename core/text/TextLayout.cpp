@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <tuple>
 
@@ -62,6 +63,24 @@ Path withoutOverlaps(const Path& path) {
         return path;
     }
 }
+
+// Letters come again and again: what is found out of each of them once.
+template <class Finding>
+class Letters {
+  public:
+    template <class Find>
+    const Finding& find(const GlyphRun& run, GlyphID glyph, Find find) {
+        const auto [letter, isNew] =
+            letters.try_emplace({run.font.face().get(), run.font.size(), glyph});
+        if (isNew)
+            if (const auto outline = run.font.outline(glyph))
+                letter->second = find(withoutOverlaps(*outline));
+        return letter->second;
+    }
+
+  private:
+    std::map<std::tuple<const FontFace*, double, GlyphID>, Finding> letters;
+};
 
 struct RowMetrics {
     double ascent = 0, descent = 0, lineGap = 0;
@@ -182,21 +201,30 @@ bool TextLayout::lacksGlyphOutlines() const {
 
 const Path& TextLayout::outline() const {
     std::call_once(outlineMade, [&] {
-        // Letters come again and again; each is freed of its overlaps once.
-        std::map<std::tuple<const FontFace*, double, GlyphID>, Path> letters;
+        Letters<Path> letters;
         PathBuilder all;
         visitGlyphs(
             [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
-                const auto [letter, isNew] =
-                    letters.try_emplace({run.font.face().get(), run.font.size(), glyph.glyph});
-                if (isNew)
-                    if (const auto outline = run.font.outline(glyph.glyph))
-                        letter->second = withoutOverlaps(*outline);
-                all.append(letter->second, placement);
+                all.append(letters.find(run, glyph.glyph, std::identity()), placement);
             });
         area = withoutOverlaps(all.build());
     });
     return area;
+}
+
+double TextLayout::outlineLength(const AffineTransform& place, double limit) const {
+    Letters<double> letters;
+    double total = 0;
+    visitGlyphs(
+        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& toLayout) {
+            if (total > limit) return;
+            total += letters.find(run, glyph.glyph, [&](const Path& outline) {
+                const Path placed =
+                    outline.transformed(toLayout.concatenating(place)).value_or(outline);
+                return placed.controlPolygonLength();
+            });
+        });
+    return total;
 }
 
 }  // namespace zerafin

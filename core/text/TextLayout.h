@@ -41,6 +41,9 @@ class TextLayout {
     bool lacksGlyphOutlines() const;  // some glyph shows something but has no outline
     const Path& outline() const;      // the area of all outlines
 
+    // The glyphs' control polygons together, placed by a map, as far as up to the limit.
+    double outlineLength(const AffineTransform& place, double limit) const;
+
     // Calls back with the run, the glyph and the map from the font's space (y up) to layout space.
     template <class Visitor>
     void visitGlyphs(Visitor visit) const {
