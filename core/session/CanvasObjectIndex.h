@@ -36,6 +36,8 @@ class CanvasObjectIndex {
     // In drawing order.
     const DrawingObjects& visibleObjects(const Artboard&) const;
     const std::vector<ResolvedConcentricCorners>& concentricPairs() const;
+    // A box around all that an object paints and all that a pointer may hit of it.
+    const Rect& hitBounds(std::size_t position) const;
 
     // The topmost object of an artboard for which `contains` holds. Objects further from the point
     // than the tolerance aren't asked. Nothing on a hidden artboard or layer is found.
@@ -54,7 +56,6 @@ class CanvasObjectIndex {
     const std::unordered_map<UUID, std::size_t>& byID() const;
     const std::unordered_map<UUID, Positions>& byLayer() const;
     const std::unordered_map<UUID, Group>& groups() const;
-    const Rect& hitBounds(std::size_t position) const;
 
     DrawingObjects list;
     mutable std::optional<std::unordered_map<UUID, std::size_t>> positions;

@@ -30,6 +30,7 @@
 #include "core/session/ColorPickerMemory.h"
 #include "core/session/DrawingToolPreferences.h"
 #include "core/session/ViewModes.h"
+#include "core/session/appearance/VisibleColorBake.h"
 #include "core/session/palette/PaletteCommands.h"
 #include "core/session/points/BezierHandle.h"
 #include "core/session/points/PathSeparation.h"
@@ -48,7 +49,6 @@ class AppearanceTargets;
 struct ArtboardCopy;
 class CanvasObjectIndex;
 struct SnapQuery;
-struct VisibleColorBake;
 
 // An open document: what a host holds for each of its windows.
 //
@@ -489,7 +489,8 @@ class DocumentSession : public PaletteCommands {
     bool setObjectBlendMode(ArtworkBlendMode);
     bool sampleAppearance(Point view);  // the eyedropper
 
-    // Making a colour opaque without changing what is seen.
+    // Making a colour opaque without changing what is seen: prepare, show the user, commit. The
+    // preparation throws VisibleColorBakeError.
     std::optional<std::string> bakeVisibleColorUnavailableReason() const;
     std::optional<std::string> colorPickerBakeVisibleColorUnavailableReason() const;
     VisibleColorBake prepareVisibleColorBake(const SourceColor& backdrop, SourceColor::Space target,
@@ -807,6 +808,9 @@ class DocumentSession : public PaletteCommands {
                        std::string actionName);
     const PaletteSwatch* swatchAtEnd(bool lightest) const;
     std::optional<DrawingObject> objectToSample(Point master) const;
+    std::optional<std::string> bakeUnavailableReason(const CanvasObjectIndex&,
+                                                     bool editsNewObjects) const;
+    DrawingObjects bakeCandidates(const CanvasObjectIndex&) const;
     std::optional<GradientPaint> commonGradient(PaintChannel) const;
     std::optional<DrawingObject> selectedGradientObject() const;
     void rememberGradientHandle(PaintChannel, const GradientHandle&);
