@@ -114,8 +114,12 @@ bool DocumentSession::acceptsContent(const NativeDocumentContent& content) {
         content.validate();
         return true;
     } catch (const NativeDocumentError&) {
-        return refuse(refusalReason());
+        return refuseFailure();
     }
+}
+
+bool DocumentSession::refuseFailure() {
+    return refuse(refusalReason());
 }
 
 void DocumentSession::registerUndo(Snapshot restoring, const std::string& actionName) {

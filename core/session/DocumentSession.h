@@ -33,6 +33,7 @@
 #include "core/session/appearance/VisibleColorBake.h"
 #include "core/session/palette/PaletteCommands.h"
 #include "core/session/points/BezierHandle.h"
+#include "core/session/points/CurveNodeEditing.h"
 #include "core/session/points/PathSeparation.h"
 #include "core/session/points/PointEditingState.h"
 #include "core/snapping/SnapMatch.h"
@@ -399,6 +400,7 @@ class DocumentSession : public PaletteCommands {
     void beginPointEditing(const UUID& objectID);
     void endPointEditing();
     void selectVertices(const IDSet&);
+    void addPoint(Point view);  // to the outline there
     bool doubleClick(Point view);
     void setPointSmooth(bool smooth, const UUID& vertexID);
     void separatePointHandles(const UUID& vertexID);
@@ -628,6 +630,7 @@ class DocumentSession : public PaletteCommands {
     }
     bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
     bool refuse(const std::string& reason);  // without anything to bring back
+    bool refuseFailure();  // the same, for an exception that is being handled
     // Whether a document could hold this. The status says why not.
     bool acceptsContent(const NativeDocumentContent&);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
@@ -700,6 +703,9 @@ class DocumentSession : public PaletteCommands {
     class MoveDrag;
     class MarqueeDrag;
     class ShapeDrag;
+    class PenDrag;
+    class VertexDrag;
+    class BezierDrag;
     class ResizeDrag;
     class RotateDrag;
     class CornerDrag;
@@ -720,6 +726,7 @@ class DocumentSession : public PaletteCommands {
     // Nothing when the press has done all that it does, or is refused.
     std::shared_ptr<Drag> dragFor(const CanvasTarget&, Point view, GestureModifiers);
     std::shared_ptr<Drag> dragOfObject(const DrawingObject&, Point view, bool shift, bool option);
+    std::shared_ptr<Drag> dragOfPoints(Point view, GestureModifiers);
     void begin(std::shared_ptr<Drag>, GestureModifiers);
     void commitDrawing(const Snapshot& before);
     void startPendingArtboardMove(Point view, GestureModifiers,
@@ -797,6 +804,8 @@ class DocumentSession : public PaletteCommands {
     // The objects with vertices of the one in point editing moved. Nothing when that can't be.
     std::optional<DrawingObjects> movingSelectedVertices(const DrawingObjects&, const IDSet&,
                                                          bool keepsFractions, Point offset) const;
+    void bend(const UUID& vertexID, PointBend);
+    std::optional<SeparatedObjects> separationPlan(PathSeparationMode) const;
 
     // ---- Appearance
 

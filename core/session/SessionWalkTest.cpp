@@ -14,7 +14,7 @@ std::vector<WalkStep> allSteps() {
         {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
     };
     for (const auto steps : {selectionSteps, layerSteps, artboardSteps, pointerSteps, placingSteps,
-                             appearanceSteps, paletteSteps, shapeSteps})
+                             pointEditingSteps, appearanceSteps, paletteSteps, shapeSteps})
         for (auto& step : steps()) all.push_back(std::move(step));
     return all;
 }

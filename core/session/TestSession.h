@@ -44,6 +44,7 @@ std::vector<WalkStep> selectionSteps();
 std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
 std::vector<WalkStep> pointerSteps();
+std::vector<WalkStep> pointEditingSteps();
 std::vector<WalkStep> placingSteps();
 std::vector<WalkStep> paletteSteps();
 std::vector<WalkStep> appearanceSteps();

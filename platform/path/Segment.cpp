@@ -83,15 +83,19 @@ double Segment::doubledArea(Point origin) const {
     return cross(a, d) + (3 * cross(b, c) + 3 * cross(b, e) + 6 * cross(c, e)) / 10;
 }
 
-double Segment::distance(Point p) const {
+Segment::Nearest Segment::nearest(Point p) const {
     const Point a = points[0] - p, d = points[3] - p;
-    double nearest = std::min(length(a), length(d));
+    Nearest nearest{0, length(a)};
+    const auto offer = [&](double t, double distance) {
+        if (distance < nearest.distance) nearest = {t, distance};
+    };
+    offer(1, length(d));
     if (isLine) {
         const Point chord = d - a;
-        const double squared = dot(chord, chord);
-        if (squared > 0)
-            nearest = std::min(nearest,
-                               length(a + chord * std::clamp(-dot(a, chord) / squared, 0.0, 1.0)));
+        if (const double squared = dot(chord, chord); squared > 0) {
+            const double t = std::clamp(-dot(a, chord) / squared, 0.0, 1.0);
+            offer(t, length(a + chord * t));
+        }
         return nearest;
     }
     // The curve is nearest where its tangent is at right angles to the way there.
@@ -110,8 +114,7 @@ double Segment::distance(Point p) const {
         dot(curve[3], tangent[2]),
     };
     const Segment relative = cubic(curve[0], curve[1], curve[2], curve[3]);
-    forEachBernsteinRoot(coefficients,
-                         [&](double t) { nearest = std::min(nearest, length(relative.at(t))); });
+    forEachBernsteinRoot(coefficients, [&](double t) { offer(t, length(relative.at(t))); });
     return nearest;
 }
 

@@ -87,7 +87,11 @@ struct Segment {
     // Twice the area between the segment and its lines to `origin`, positive when seen
     // anticlockwise.
     double doubledArea(Point origin) const;
-    double distance(Point) const;
+    struct Nearest {
+        double t, distance;
+    };
+    Nearest nearest(Point) const;
+    double distance(Point p) const { return nearest(p).distance; }
     // How often the segment crosses the ray from a point to the right upwards, less how often
     // downwards. Summed over closed contours this is the winding number.
     int windingAround(Point) const;

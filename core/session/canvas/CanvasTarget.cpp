@@ -46,7 +46,7 @@ std::optional<DocumentSession::ActivationTarget> DocumentSession::artboardActiva
     Point view) const {
     const Point point = worldPoint(view), master = masterPoint(view);
     if (resizeHandle(point) || cornerRadiusHandle(point) || rotationHandle(point) ||
-        vertex(point) || isAtLineEnd(point))
+        vertex(point) || bezierHandle(point) || isAtLineEnd(point))
         return std::nullopt;
     if (tool() == EditorTool::selection)
         if (const auto hit = objectAtMaster(master, false))

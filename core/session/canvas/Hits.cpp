@@ -133,6 +133,34 @@ bool DocumentSession::isAtLineEnd(Point point) const {
     });
 }
 
+std::optional<PathVertex> DocumentSession::vertex(Point point) const {
+    std::optional<PathVertex> nearest;
+    double least = 0;
+    for (const auto& vertex : editingVertices()) {
+        if (!isWithin(vertex.position, point, handleDistance / zoom())) continue;
+        const auto& selected = pointEditing()->selectedVertexIDs;
+        const double distance = length(vertex.position - point);
+        // Of vertices that lie on each other, a selected one.
+        const bool isBetter = nearest && distance == least
+                                  ? selected.contains(vertex.id) && !selected.contains(nearest->id)
+                                  : !nearest || distance < least;
+        if (isBetter) nearest = vertex, least = distance;
+    }
+    return nearest;
+}
+
+std::optional<BezierHandle> DocumentSession::bezierHandle(Point point) const {
+    std::optional<BezierHandle> nearest;
+    double least = handleDistance / zoom();
+    for (const auto& handle : bezierHandles())
+        if (const double distance = length(handle.position - point);
+            nearest ? distance < least : distance <= least)
+            nearest = handle, least = distance;
+    if (!nearest) return std::nullopt;
+    const auto hit = vertex(point);
+    return hit && length(hit->position - point) <= least ? std::nullopt : nearest;
+}
+
 std::optional<LayoutGuide> DocumentSession::guide(Point view) const {
     return guide(view, artboard());
 }

@@ -20,6 +20,25 @@ Point constrainedToAngle(Point offset, bool wholePixels) {
     return {offset.x < 0 ? -way : way, offset.y < 0 ? -way : way};
 }
 
+double towards(double length, double way) {
+    return way < 0 ? -std::abs(length) : std::abs(length);
+}
+
+Point followingDiagonal(Point way, Point correction) {
+    if (correction.x != 0) {
+        const double side = way.x + correction.x;
+        return {correction.x, towards(side, way.y) - way.y};
+    }
+    const double side = way.y + correction.y;
+    return {towards(side, way.x) - way.x, correction.y};
+}
+
+Point followingAngle(Point way, Point correction) {
+    if (way.x == 0) return {0, way.y == 0 ? 0 : correction.y};
+    if (way.y == 0) return {correction.x, 0};
+    return followingDiagonal(way, correction);
+}
+
 double DocumentSession::Drag::wholePixels(double offset) const {
     return session.snapping().pixel ? std::round(offset) : offset;
 }

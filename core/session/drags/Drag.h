@@ -104,4 +104,11 @@ std::vector<Point> anchorPoints(const Rect&);
 // An offset kept to the nearest multiple of 45°.
 Point constrainedToAngle(Point offset, bool wholePixels);
 
+// The same length with the sign of another number.
+double towards(double length, double way);
+// Corrections of ways that are constrained like this, after one coordinate has snapped: the other
+// one follows.
+Point followingDiagonal(Point way, Point correction);
+Point followingAngle(Point way, Point correction);  // a multiple of 45°
+
 }  // namespace zerafin

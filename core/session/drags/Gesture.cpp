@@ -11,6 +11,7 @@
 #include "core/session/drags/MarqueeDrag.h"
 #include "core/session/drags/MoveDrag.h"
 #include "core/session/drags/PanDrag.h"
+#include "core/session/drags/PenDrag.h"
 #include "core/session/drags/ResizeDrag.h"
 #include "core/session/drags/RotateDrag.h"
 #include "core/session/drags/ShapeDrag.h"
@@ -82,6 +83,12 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
     const bool option = modifiers.contains(GestureModifiers::option);
     if (modifiers.contains(GestureModifiers::pan)) return std::make_shared<PanDrag>(*this, view);
 
+    if (const auto* handle = std::get_if<GradientHandle>(&target))
+        if (const auto object = selectedGradientObject())
+            return std::make_shared<GradientDrag>(*this, view, *handle, *object);
+    if (pointEditing())
+        if (auto made = dragOfPoints(view, modifiers)) return made;
+    if (tool() == EditorTool::pen) return std::make_shared<PenDrag>(*this, view);
     if (std::holds_alternative<canvas::Drawing>(target)) {
         if (const auto reason = newObjectColorUnavailableReason()) {
             refuse(*reason);
@@ -93,9 +100,6 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragFor(const CanvasTarg
         return dragOfObject(*object, view, shift, option);
     if (const auto* handle = std::get_if<ResizeHandle>(&target))
         return std::make_shared<ResizeDrag>(*this, view, *handle);
-    if (const auto* handle = std::get_if<GradientHandle>(&target))
-        if (const auto object = selectedGradientObject())
-            return std::make_shared<GradientDrag>(*this, view, *handle, *object);
     if (std::holds_alternative<canvas::CornerRadius>(target))
         if (const auto object = selectedObject())
             return std::make_shared<CornerDrag>(*this, view, *object);

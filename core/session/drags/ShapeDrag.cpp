@@ -10,27 +10,6 @@ namespace zerafin {
 
 namespace {
 
-// The same length with the sign of another number.
-double towards(double length, double way) {
-    return way < 0 ? -std::abs(length) : std::abs(length);
-}
-
-// A way along a diagonal, after one of its coordinates has snapped: the other one follows.
-Point followingDiagonal(Point way, Point correction) {
-    if (correction.x != 0) {
-        const double side = way.x + correction.x;
-        return {correction.x, towards(side, way.y) - way.y};
-    }
-    const double side = way.y + correction.y;
-    return {towards(side, way.x) - way.x, correction.y};
-}
-
-Point alongLine(Point way, Point correction) {
-    if (way.x == 0) return {0, way.y == 0 ? 0 : correction.y};
-    if (way.y == 0) return {correction.x, 0};
-    return followingDiagonal(way, correction);
-}
-
 Point alongSides(Point way) {
     const double side = std::max(std::abs(way.x), std::abs(way.y));
     return {towards(side, way.x), towards(side, way.y)};
@@ -71,7 +50,7 @@ Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
     SnapQuery query{.points = {from + way}, .offset = exact - whole};
     if (isConstrained)
         query.adjust = [=](Point correction) -> std::optional<Point> {
-            return isLine ? alongLine(way, correction) : followingDiagonal(way, correction);
+            return isLine ? followingAngle(way, correction) : followingDiagonal(way, correction);
         };
     return way + snapped(std::move(query), pointer.modifiers);
 }

@@ -48,6 +48,20 @@ std::vector<PathVertex> editableVertices(const DrawingObject& object,
     return nodes ? nodes->vertices() : std::vector<PathVertex>();
 }
 
+std::vector<PathVertex> distinctVertices(const DrawingObject& object,
+                                         const PointEditingState& state) {
+    auto vertices = editableVertices(object, state);
+    const auto* compound = object.geometry.as<CompoundPath>();
+    if (!compound || compound->welds.empty()) return vertices;
+    std::vector<UUID> partners;
+    for (const auto& weld : compound->welds)
+        partners.insert(partners.end(), weld.begin() + 1, weld.end());
+    std::erase_if(vertices, [hidden = IDSet(std::move(partners))](const auto& vertex) {
+        return hidden.contains(vertex.id);
+    });
+    return vertices;
+}
+
 DrawingObject objectWithCompound(CompoundPath compound, const DrawingObject& object) {
     const bool isCurve = compound.contours.size() == 1 && compound.openContours.empty() &&
                          compound.lines.empty() && compound.welds.empty() &&

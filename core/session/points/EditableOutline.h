@@ -16,6 +16,8 @@ namespace zerafin {
 std::optional<CompoundPath> editableCurveNodes(const DrawingObject&, const PointEditingState&);
 // The anchors and line ends of these.
 std::vector<PathVertex> editableVertices(const DrawingObject&, const PointEditingState&);
+// The same with the first vertex of each weld in place of all of them.
+std::vector<PathVertex> distinctVertices(const DrawingObject&, const PointEditingState&);
 
 // The object with an edited outline, as a plain curve when that says it all.
 DrawingObject objectWithCompound(CompoundPath, const DrawingObject&);

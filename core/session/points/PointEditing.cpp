@@ -1,4 +1,6 @@
-// The points of one object, as they are shown and picked.
+// Point editing as a state of the session: one object shows its points, and what is picked of them.
+
+#include <algorithm>
 
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
@@ -6,23 +8,95 @@
 
 namespace zerafin {
 
+// ---- Entering and leaving
+
+void DocumentSession::beginPointEditing(const UUID& id) {
+    cancelGesture();
+    gradientChannel = std::nullopt;
+    const auto* object = committedObjectIndex().find(id);
+    const PointEditingState state(id);
+    if (!object || !object->groupPath.empty() || !isEditable(*object) ||
+        !editableCurveNodes(*object, state))
+        return;
+    if (!linkedObjectIDs(id).empty()) {
+        refuse("Unlink the concentric pair before editing its vertices.");
+        return;
+    }
+    if (object->padding) {
+        refuse("Clear padding before converting a layout box to editable vertices.");
+        return;
+    }
+    const UUID layerID = object->layerID;
+    activateArtboard(object->artboardID);
+    setActiveLayerID(layerID);
+    selectedGuideID = std::nullopt;
+    tool = EditorTool::selection;
+    selectedIDs = IDSet{id};
+    pointEditing = state;
+    presentSelectionInspector();
+    updateStatusHint();
+    notify();
+}
+
+void DocumentSession::endPointEditing() {
+    cancelGesture();
+    pointEditing = std::nullopt;
+    updateStatusHint();
+    notify();
+}
+
+bool DocumentSession::doubleClick(Point view) {
+    if (!view.isFinite()) return false;
+    cancelGesture();
+    if (!pointEditing()) {
+        activateArtboard(view);
+        const auto hit = object(worldPoint(view));
+        if (!hit) return false;
+        if (hit->groupPath.empty())
+            beginPointEditing(hit->id);
+        else
+            select({hit->id});
+        return true;
+    }
+    const Point point = worldPoint(view);
+    const auto* edited = committedObjectIndex().find(pointEditing()->objectID);
+    if (!vertex(point) && !(edited && objectContains(*edited, point))) endPointEditing();
+    return true;
+}
+
+// ---- What is shown
+
 std::vector<PathVertex> DocumentSession::editingVertices() const {
     const auto* object =
         pointEditing() ? displayedObjectIndex().find(pointEditing()->objectID) : nullptr;
     if (!object) return {};
-    auto vertices = editableVertices(*object, *pointEditing());
-    if (const auto* compound = object->geometry.as<CompoundPath>()) {
-        // The first vertex of a weld stands for all of them.
-        std::vector<UUID> hidden;
-        for (const auto& weld : compound->welds)
-            hidden.insert(hidden.end(), weld.begin() + 1, weld.end());
-        if (!hidden.empty())
-            std::erase_if(vertices, [hidden = IDSet(std::move(hidden))](const auto& vertex) {
-                return hidden.contains(vertex.id);
-            });
-    }
+    auto vertices = distinctVertices(*object, *pointEditing());
     for (auto& vertex : vertices) vertex.position = object->transform.applying(vertex.position);
     return vertices;
+}
+
+std::vector<BezierHandle> DocumentSession::bezierHandles() const {
+    const auto* object =
+        pointEditing() ? displayedObjectIndex().find(pointEditing()->objectID) : nullptr;
+    const auto path = object ? editableCurveNodes(*object, *pointEditing()) : std::nullopt;
+    if (!path) return {};
+    std::vector<BezierHandle> handles;
+    const auto add = [&](const auto& contours) {
+        for (const auto& contour : contours)
+            for (const auto& node : contour.nodes) {
+                if (!pointEditing()->selectedVertexIDs.contains(node.anchor.id)) continue;
+                const Point anchor = node.anchor.position;
+                for (const bool incoming : {true, false})
+                    if (const Point handle = incoming ? node.incoming : node.outgoing;
+                        handle != Point{})
+                        handles.push_back({node.anchor.id, incoming,
+                                           object->transform.applying(anchor),
+                                           object->transform.applying(anchor + handle)});
+            }
+    };
+    add(path->contours);
+    add(path->openContours);
+    return handles;
 }
 
 void DocumentSession::selectVertices(const IDSet& ids) {

@@ -1,0 +1,194 @@
+// Edits of an object's outline by its points.
+
+#include <algorithm>
+
+#include "core/session/CanvasObjectIndex.h"
+#include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
+#include "core/session/points/CurveNodeEditing.h"
+#include "core/session/points/EditableOutline.h"
+#include "core/session/points/MovingVertices.h"
+#include "core/session/points/SegmentPlace.h"
+
+namespace zerafin {
+
+std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const DrawingObjects& objects,
+                                                                      const IDSet& vertexIDs,
+                                                                      bool keepsFractions,
+                                                                      Point offset) const {
+    if (!pointEditing()) return std::nullopt;
+    const auto object = std::ranges::find(objects, pointEditing()->objectID, &DrawingObject::id);
+    if (object == objects.end()) return std::nullopt;
+    auto moved = withVerticesMoved(*object, *pointEditing(), vertexIDs, keepsFractions, offset);
+    if (!moved) return std::nullopt;
+    return *moved == *object ? objects : replacing(objects, std::move(*moved));
+}
+
+// ---- Adding
+
+void DocumentSession::addPoint(Point view) {
+    constexpr double reach = 6;  // in view points
+    if (!view.isFinite()) return;
+    const Point point = worldPoint(view);
+    std::vector<UUID> linked;
+    for (const auto& pair : concentricPairs()) {
+        linked.push_back(pair.innerID);
+        linked.push_back(pair.outerID);
+    }
+    struct Candidate {
+        CurveEditableObject editable;
+        PointEditingState state;
+        SegmentPlace place;
+    };
+    std::optional<Candidate> nearest;
+    const auto consider = [&, linkedIDs = IDSet(std::move(linked))](const DrawingObject& object) {
+        if (!object.groupPath.empty() || object.padding || linkedIDs.contains(object.id)) return;
+        const bool isEdited = pointEditing() && pointEditing()->objectID == object.id;
+        const auto state = isEdited ? *pointEditing() : PointEditingState(object.id);
+        auto editable = curveEditableObject(object, state);
+        if (!editable) return;
+        const auto place =
+            nearestSegmentPlace(editable->nodes, object.transform.affine(), point, reach / zoom());
+        if (place && (!nearest || place->distance < nearest->place.distance))
+            nearest = Candidate{std::move(*editable), state, *place};
+    };
+    committedObjectIndex().topmostObject(artboard(), false, point, reach / zoom(),
+                                         [&](const DrawingObject& object) {
+                                             consider(object);
+                                             return false;  // a lower one may be nearer
+                                         });
+    if (!nearest) return;
+
+    const Snapshot before = captureSnapshot();
+    CompoundPath& path = nearest->editable.nodes;
+    nearest->state.selectedVertexIDs = {nearest->place.insertNode(path)};
+    const auto edited = objectWithCompound(std::move(path), nearest->editable.object);
+    pointEditing = nearest->state;
+    setActiveLayerID(edited.layerID);
+    if (!commitEdit(replacing(objects(), edited), {edited.id}, "Add Point", {.before = before}))
+        return;
+    presentSelectionInspector();
+    updateStatusHint();
+}
+
+// ---- Bending
+
+void DocumentSession::setPointSmooth(bool smooth, const UUID& vertexID) {
+    bend(vertexID, smooth ? PointBend::smooth : PointBend::corner);
+}
+
+void DocumentSession::separatePointHandles(const UUID& vertexID) {
+    bend(vertexID, PointBend::separate);
+}
+
+// A selected point stands for the whole selection.
+void DocumentSession::bend(const UUID& vertexID, PointBend how) {
+    if (isInteracting() || !pointEditing()) return;
+    const auto* object = committedObjectIndex().find(pointEditing()->objectID);
+    auto editable = object ? curveEditableObject(*object, *pointEditing()) : std::nullopt;
+    if (!editable) return;
+
+    const Snapshot before = captureSnapshot();
+    const IDSet& selected = pointEditing()->selectedVertexIDs;
+    const IDSet targets = selected.contains(vertexID) ? selected : IDSet{vertexID};
+    CompoundPath& path = editable->nodes;
+    const IDSet bent = CompoundPath::includingWeldPartners(targets, path.welds);
+    path.collapseCoincidentWelds(targets);
+    if (!path.contours.empty())
+        for (auto& contour : path.contours.edit())
+            bendPoints(contour.nodes.edit(), true, bent, how);
+    if (!path.openContours.empty())
+        for (auto& contour : path.openContours.edit())
+            bendPoints(contour.nodes.edit(), false, bent, how);
+
+    const auto edited = objectWithCompound(std::move(path), editable->object);
+    pointEditing.edit()->selectedVertexIDs =
+        bent.intersected(IDSet::of(distinctVertices(edited, *pointEditing())));
+    commitEdit(replacing(objects(), edited), selectedIDs(), std::string(rawValue(how)),
+               {.before = before});
+}
+
+// ---- Smoothing
+
+bool DocumentSession::canSmoothObject(const UUID& id) const {
+    const auto* object = isInteracting() ? nullptr : committedObjectIndex().find(id);
+    if (!object || !isEditable(*object) || !object->groupPath.empty() || object->padding ||
+        !linkedObjectIDs(id).empty())
+        return false;
+    const auto path = editableCurveNodes(*object, PointEditingState(id));
+    const auto canBend = [](const auto& contour) { return contour.nodes.size() >= 3; };
+    return path && (std::ranges::any_of(path->contours, canBend) ||
+                    std::ranges::any_of(path->openContours, canBend));
+}
+
+bool DocumentSession::smoothObject(const UUID& id) {
+    if (!canSmoothObject(id)) return false;
+    const DrawingObject original = *committedObjectIndex().find(id);
+    const bool isEdited = pointEditing() && pointEditing()->objectID == id;
+    const auto state = isEdited ? *pointEditing() : PointEditingState(id);
+    CompoundPath path = *editableCurveNodes(original, state);
+    std::vector<UUID> welded;
+    for (const auto& weld : path.welds) welded.insert(welded.end(), weld.begin(), weld.end());
+    const IDSet protectedIDs = std::move(welded);
+    const auto smooth = [&](auto& contours, bool closed) {
+        if (contours.empty()) return;
+        for (auto& contour : contours.edit())
+            contour.nodes = smoothedNodes(contour.nodes.vector(), closed, protectedIDs);
+    };
+    smooth(path.contours, true);
+    smooth(path.openContours, false);
+    const auto edited = objectWithCompound(std::move(path), original);
+    if (edited == original) return false;
+
+    const Snapshot before = captureSnapshot();
+    activateArtboard(edited.artboardID);
+    setActiveLayerID(edited.layerID);
+    pointEditing = isEdited ? std::optional(state) : std::nullopt;
+    if (isEdited)
+        pointEditing.edit()->selectedVertexIDs =
+            state.selectedVertexIDs.intersected(IDSet::of(editableVertices(edited, state)));
+    if (!commitEdit(replacing(objects(), edited), {id}, "Smooth Shape", {.before = before}))
+        return false;
+    presentSelectionInspector();
+    return true;
+}
+
+// ---- Separating
+
+std::optional<SeparatedObjects> DocumentSession::separationPlan(PathSeparationMode mode) const {
+    if (!pointEditing() || pointEditing()->selectedVertexIDs.empty() || isInteracting() ||
+        hasCurrentColorPickerDraft() || selectedCircularRepeat() ||
+        objects().size() >= NativeDocumentContent::maximumObjects)
+        return std::nullopt;
+    const auto* object = committedObjectIndex().find(pointEditing()->objectID);
+    if (!object || !isEditable(*object)) return std::nullopt;
+    return separatedObjects(*object, *pointEditing(), mode);
+}
+
+bool DocumentSession::canSeparateSelected(PathSeparationMode mode) const {
+    try {
+        return separationPlan(mode).has_value();
+    } catch (const PathTooComplex&) {
+        return false;
+    }
+}
+
+bool DocumentSession::separateSelected(PathSeparationMode mode) {
+    std::optional<SeparatedObjects> plan;
+    try {
+        plan = separationPlan(mode);
+    } catch (const std::exception&) {
+        return refuseFailure();
+    }
+    if (!plan) return false;
+    const UUID separatedID = plan->separated.id;
+    DrawingObjects edited = replacing(objects(), std::move(plan->remaining));
+    const auto place = std::ranges::find(edited, pointEditing()->objectID, &DrawingObject::id);
+    edited.insert(place - edited.begin() + 1, {std::move(plan->separated)});
+    if (!commitEdit(std::move(edited), {separatedID}, std::string(rawValue(mode)))) return false;
+    updateStatusHint();
+    notify();
+    return true;
+}
+
+}  // namespace zerafin
