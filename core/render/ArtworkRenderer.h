@@ -16,6 +16,7 @@ struct Options {
     bool actualPixels = false;
     // The screen that colours are shown on, sRGB or Display P3.
     SourceColor::Space previewTarget = SourceColor::Space::sRGB;
+    bool operator==(const Options&) const = default;
 };
 
 struct ObjectOptions : Options {

@@ -39,6 +39,7 @@ class Bitmap final : public BitmapContext {
     int width() const override { return size.width(); }
     int height() const override { return size.height(); }
     std::optional<ColorSpace> colorSpace() const override { return space; }
+    void scroll(int right, int up) override { sheet->move(right, -up); }
     Image image() const override;
     std::vector<float> floatPixels() const override;
 

@@ -18,6 +18,9 @@ class BitmapContext : public DrawingContext {
 
     virtual int width() const = 0;
     virtual int height() const = 0;
+    // Moves the whole picture while no layer is open. What comes in at the edges is transparent.
+    virtual void scroll(int right, int up) = 0;
+
     // The picture so far, unaffected by later drawing; 8 bits a component.
     virtual Image image() const = 0;
     // Colour components and alpha, premultiplied, the top row first.

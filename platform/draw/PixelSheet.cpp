@@ -26,6 +26,25 @@ class TypedSheet final : public PixelSheet {
         extent = larger;
     }
 
+    void move(int right, int down) override {
+        const int width = extent.width(), height = extent.height();
+        const int kept = std::max(width - std::abs(right), 0);
+        T* const all = pixels.edit().data();
+        const std::size_t rowSize = static_cast<std::size_t>(width) * size;
+        for (int i = 0; i < height; i++) {
+            const int y = down > 0 ? height - 1 - i : i;  // rows are read before they are written
+            T* to = all + y * rowSize;
+            if (kept == 0 || y - down < 0 || y - down >= height) {
+                std::fill_n(to, rowSize, T{});
+                continue;
+            }
+            const T* from = all + (y - down) * rowSize;
+            std::memmove(to + std::max(right, 0) * size, from + std::max(-right, 0) * size,
+                         kept * size * sizeof(T));
+            std::fill_n(right > 0 ? to : to + kept * size, rowSize - kept * size, T{});
+        }
+    }
+
     void paint(const PixelBox& box, const Coverage& coverage, std::span<const float> color,
                BlendMode mode) override {
         T source[size];
@@ -283,8 +302,9 @@ class TypedSheet final : public PixelSheet {
 
     template <bool solid>
     static void erase(T* target, const T*, const std::uint8_t* coverage, int count) {
+        if (!coverage) return void(std::fill_n(target, count * size, T{}));
         for (int x = 0; x < count; x++, target += size) {
-            const Wide rest = coverage ? Scale::one - Scale::coverage(coverage[x]) : 0;
+            const Wide rest = Scale::one - Scale::coverage(coverage[x]);
             for (int i = 0; i < size; i++) target[i] = Scale::narrow(target[i] * rest);
         }
     }

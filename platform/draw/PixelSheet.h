@@ -35,6 +35,9 @@ class PixelSheet {
     // Makes room, transparent at first. Keeps what is there. Throws std::bad_alloc.
     virtual void grow(const PixelBox&) = 0;
 
+    // Moves all pixels within the box, and transparent ones in.
+    virtual void move(int right, int down) = 0;
+
     // The boxes must lie within this sheet's own. `pixel` holds components and alpha like a
     // source's.
     virtual void paint(const PixelBox&, const Coverage&, std::span<const float> pixel,

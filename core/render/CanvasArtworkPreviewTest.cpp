@@ -1,0 +1,157 @@
+#include "core/render/CanvasArtworkPreview.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "core/model/TestObjects.h"
+
+namespace zerafin {
+namespace {
+
+constexpr int width = 300, height = 200;
+
+class Canvas {
+  public:
+    std::unique_ptr<BitmapContext> context;
+
+    explicit Canvas(const AffineTransform& view, const ColorSpace& space = ColorSpace::sRGB())
+        : context(BitmapContext::create(width, height, space)) {
+        context->setFillColor({ColorSpace::sRGB(), {1, 1, 1}});
+        context->fill(Rect{0, 0, width, height});
+        context->concatenate(view);
+    }
+    // But for rounding. An edge that lies just between two lines of the scan converter may fall on
+    // either, which shows in a pixel at its end.
+    bool looksLike(const Canvas& other) const {
+        const Image a = context->image(), b = other.context->image();
+        int different = 0;
+        for (std::size_t i = 0; i < a.byteCount(); i++)
+            different += std::abs(a.pixels()[i] - b.pixels()[i]) > 3;
+        return different <= 6;
+    }
+};
+
+// A shape that differs from one call to the next.
+DrawingObject randomObject(std::mt19937& random, int number) {
+    const auto unit = [&] { return random() / 4294967296.0; };
+    const Rect box{600 * unit(), 500 * unit(), 5 + 60 * unit(), 5 + 60 * unit()};
+    DrawingObject object = number % 10 == 0  ? test::blackText("A" + std::to_string(number))
+                           : number % 3 == 0 ? test::object(number, EllipseGeometry{box})
+                                             : test::rectangle(number, box, number % 2 * 4);
+    object.id = UUID::random();
+    object.transform.tx = 20 * unit();
+    const auto color = SourceColor::rgb(unit(), unit(), unit(), number % 4 ? 1 : 0.5);
+    if (number % 5 == 0)
+        object.appearance.fill = GradientPaint::initial(GradientPaint::Kind::linear, color);
+    else
+        object.appearance.fill = color;
+    return object;
+}
+
+void change(DrawingObjects& objects, std::mt19937& random) {
+    const std::size_t one = random() % objects.size(), other = random() % objects.size();
+    switch (random() % 6) {
+        case 0:
+            objects.push_back(randomObject(random, random() % 100));
+            break;
+        case 1:
+            objects =
+                objects.filtered([&](const auto& object) { return &object != &objects[one]; });
+            break;
+        case 2:
+            std::swap(objects.edit(one), objects.edit(other));
+            break;
+        case 3:
+            objects.edit(one).appearance.fill = SourceColor::rgb(1, 0, 0);
+            break;
+        default:
+            objects.edit(one).transform.tx += 30;
+            objects.edit(other).transform.ty -= 200;
+    }
+}
+
+// Whatever is edited, and wherever the view goes, the canvas shows what drawing everything shows.
+TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
+    const struct {
+        const char* name;
+        bool hasProfile;
+        int count, blended;  // the number of an object that blends
+        ArtworkRenderer::Options options;
+    } cases[] = {
+        {"one surface", false, 150, -1},
+        {"few objects", false, 20, 3},
+        {"a blended one between two surfaces", false, 200, 100},
+        {"inks", true, 70, 30},
+        {"sharp edges", false, 100, -1, {.actualPixels = true}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::mt19937 random(1);
+        DrawingObjects objects;
+        for (int i = 0; i < c.count; i++) objects.push_back(randomObject(random, i));
+        if (c.blended >= 0)
+            objects.edit(c.blended).appearance.storedBlendMode = ArtworkBlendMode::multiply;
+        std::optional<Data> profile;
+        if (c.hasProfile) profile = SourceColor::defaultCMYKProfile();
+
+        CanvasArtworkPreview preview;
+        Point corner{-40, -20};
+        double zoom = 1;
+        for (int frame = 0; frame < 60; frame++) {
+            SCOPED_TRACE(frame);
+            if (frame % 3 != 0) change(objects, random);
+            if (frame % 2 == 0) corner = corner - Point{double(random() % 61) - 20, 17};
+            if (frame % 20 == 10) corner = {10, 30 - frame * 6.0};
+            if (frame % 25 == 24) zoom *= 0.7;
+            const AffineTransform view{zoom, 0, 0, -zoom, corner.x, corner.y + height};
+            const Canvas shown(view), expected(view);
+            preview.draw(objects, test::id(1), *shown.context, profile, c.options);
+            ArtworkRenderer::draw(objects, *expected.context, profile, c.options);
+            ASSERT_TRUE(shown.looksLike(expected));
+        }
+    }
+}
+
+TEST(CanvasArtworkPreview, drawsWhatItCannotKeep) {
+    std::mt19937 random(1);
+    DrawingObjects objects;
+    for (int i = 0; i < 100; i++) objects.push_back(randomObject(random, i));
+    const struct {
+        const char* name;
+        AffineTransform view;
+        ColorSpace space;
+    } cases[] = {
+        {"a turned view", {0.8, 0.3, 0.3, -0.8, 0, 150}, ColorSpace::sRGB()},
+        {"gray", {1, 0, 0, -1, 0, height}, ColorSpace::genericGray()},
+        {"another screen", {1, 0, 0, -1, 0, height}, ColorSpace::displayP3()},
+        {"a view without height", {1, 0, 0, 0, 0, 0}, ColorSpace::sRGB()},
+    };
+    CanvasArtworkPreview preview;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Canvas shown(c.view, c.space), expected(c.view, c.space);
+        preview.draw(objects, test::id(1), *shown.context, std::nullopt);
+        ArtworkRenderer::draw(objects, *expected.context, std::nullopt);
+        EXPECT_TRUE(shown.looksLike(expected));
+    }
+}
+
+// While scrolling, pictures are moved by whole pixels, and drawn anew where the view comes to rest.
+TEST(CanvasArtworkPreview, isExactAgainWhenTheViewRests) {
+    std::mt19937 random(1);
+    DrawingObjects objects;
+    for (int i = 0; i < 100; i++) objects.push_back(randomObject(random, i));
+    const AffineTransform start{1, 0, 0, -1, 0, height}, end{1, 0, 0, -1, 0.4, height + 0.3};
+    CanvasArtworkPreview preview;
+    const Canvas first(start), moving(end), resting(end), expected(end);
+    preview.draw(objects, test::id(1), *first.context, std::nullopt);
+    preview.draw(objects, test::id(1), *moving.context, std::nullopt, {}, true);
+    EXPECT_EQ(moving.context->floatPixels(), first.context->floatPixels());
+    preview.draw(objects, test::id(1), *resting.context, std::nullopt);
+    ArtworkRenderer::draw(objects, *expected.context, std::nullopt);
+    EXPECT_TRUE(resting.looksLike(expected));
+}
+
+}  // namespace
+}  // namespace zerafin

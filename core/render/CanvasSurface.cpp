@@ -1,0 +1,199 @@
+#include "core/render/CanvasSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zerafin {
+namespace {
+
+// In pixels. What lies around the visible part is drawn in advance, for scrolling.
+constexpr double visibleMargin = 192, extentMargin = 16;
+// How far ahead of the visible part the surface is moved when scrolling has reached its edge.
+constexpr double lead = 64;
+constexpr double maximumPixels = 1 << 24;
+
+double area(const Rect& rect) {
+    return rect.width * rect.height;
+}
+
+bool isWhole(double value) {
+    constexpr double noise = 1e-6;  // of adding up distances
+    return std::abs(value - std::round(value)) < noise;
+}
+
+// Where the surface lies along one axis.
+struct Span {
+    double low, length;
+};
+Span place(double clipLow, double clipHigh, double extentLow, double extentHigh, double margin,
+           const Span* before) {
+    extentLow -= extentMargin, extentHigh += extentMargin;
+    const double wanted = std::max(clipHigh - clipLow + 2 * margin, before ? before->length : 0);
+    const double length = std::min(wanted, extentHigh - extentLow);
+    double low = clipLow - margin;
+    if (before) {
+        const double ahead = std::min(lead, margin);
+        low = std::min(std::max(before->low, clipHigh + ahead - length), clipLow - ahead);
+    }
+    return {std::max(std::min(low, extentHigh - length), extentLow), length};
+}
+
+// The parts of a rectangle that another one doesn't cover.
+std::vector<Rect> uncovered(const Rect& whole, const Rect& covered) {
+    const Rect common = whole.intersected(covered);
+    if (common.isEmpty()) return {whole};
+    std::vector<Rect> parts;
+    const auto add = [&](double minX, double minY, double maxX, double maxY) {
+        if (minX < maxX && minY < maxY) parts.push_back(Rect::fromEdges(minX, minY, maxX, maxY));
+    };
+    add(whole.minX(), whole.minY(), whole.maxX(), common.minY());
+    add(whole.minX(), common.maxY(), whole.maxX(), whole.maxY());
+    add(whole.minX(), common.minY(), common.minX(), common.maxY());
+    add(common.maxX(), common.minY(), whole.maxX(), common.maxY());
+    return parts;
+}
+
+}  // namespace
+
+void Areas::add(const Rect& rect) {
+    constexpr std::size_t maximumCount = 16;
+    if (rect.isNull()) return;
+    for (Rect& known : rects) {
+        const Rect both = known.united(rect);
+        if (area(both) <= area(known) + area(rect)) return void(known = both);
+    }
+    if (rects.size() < maximumCount)
+        rects.push_back(rect);
+    else
+        rects.back() = rects.back().united(rect);
+}
+
+std::size_t CanvasSurface::byteCount() const {
+    return static_cast<std::size_t>(area(window)) * 4;
+}
+
+// Finds what changed. Objects that came or went leave those before and after them as they were.
+void CanvasSurface::takeOver(const DrawingObjects& next) {
+    const auto isSame = [&](std::size_t i, std::size_t j) {
+        return objects.sharesRecord(i, next, j) || objects[i] == next[j];
+    };
+    const std::size_t common = std::min(objects.size(), next.size());
+    std::size_t start = 0, end = 0;
+    while (start < common && isSame(start, start)) start++;
+    while (end < common - start && isSame(objects.size() - 1 - end, next.size() - 1 - end)) end++;
+
+    std::vector<Rect> nextBounds(bounds.begin(), bounds.begin() + start);
+    nextBounds.reserve(next.size());
+    const bool keepsCount = objects.size() == next.size();
+    for (std::size_t i = start; i < next.size() - end; i++) {
+        if (keepsCount && isSame(i, i)) {
+            nextBounds.push_back(bounds[i]);
+            continue;
+        }
+        if (keepsCount) outdated.add(bounds[i]);
+        nextBounds.push_back(next[i].visualBounds());
+        outdated.add(nextBounds.back());
+    }
+    if (!keepsCount)
+        for (std::size_t i = start; i < objects.size() - end; i++) outdated.add(bounds[i]);
+    nextBounds.insert(nextBounds.end(), bounds.end() - end, bounds.end());
+
+    objects = next;
+    bounds = std::move(nextBounds);
+    extent = Rect::null();
+    for (const Rect& each : bounds) extent = extent.united(each);
+}
+
+bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, DrawingContext& context,
+                         bool isMoving) {
+    if (!next.sharesStorage(objects)) takeOver(next);
+
+    const Rect clip = context.toDevice(context.clipBoundingBox()).integral();
+    const Rect drawn = context.toDevice(extent).inset(-2, -2).integral();
+    const Rect visible = clip.intersected(drawn);
+    if (visible.isEmpty()) return true;
+
+    // What is there follows the view by whole pixels.
+    const Point place = context.toDevice(Point{});
+    const Point way = place - origin;
+    const bool isInPlace = isWhole(way.x) && isWhole(way.y);
+    if (look != wanted || !(isInPlace || (isMoving && outdated.all().empty()))) {
+        bitmap = nullptr;
+        look = wanted;
+        origin = place;
+    } else {
+        const Point step{std::round(way.x), std::round(way.y)};
+        origin = origin + step;
+        window = window.translated(step.x, step.y);
+    }
+
+    const bool isNew = !bitmap;
+    bool isComplete = true;
+    if (isNew || window.intersected(visible) != visible) isComplete = cover(clip, drawn);
+    for (const Rect& changed : outdated.all())
+        if (isComplete && !isNew)
+            isComplete = render(toPixels().apply(changed).inset(-1, -1).integral());
+    if (!isComplete) {
+        bitmap = nullptr;
+        return false;
+    }
+    outdated.clear();
+
+    const SavedState saved(context);
+    context.concatenate(context.transform().inverted());
+    context.setAntialiasing(false);
+    context.setInterpolation(Interpolation::none);
+    context.draw(bitmap->image(), window);
+    return true;
+}
+
+// Brings the surface to where the clip is, with a margin while there is room for that, and draws
+// what wasn't there.
+bool CanvasSurface::cover(const Rect& clip, const Rect& drawn) {
+    Rect next;
+    for (const double margin : {visibleMargin, 0.0}) {
+        const Span beforeX{window.x, margin > 0 ? window.width : 0};
+        const Span beforeY{window.y, margin > 0 ? window.height : 0};
+        const Span x = place(clip.minX(), clip.maxX(), drawn.minX(), drawn.maxX(), margin,
+                             bitmap ? &beforeX : nullptr);
+        const Span y = place(clip.minY(), clip.maxY(), drawn.minY(), drawn.maxY(), margin,
+                             bitmap ? &beforeY : nullptr);
+        next = {x.low, y.low, x.length, y.length};
+        if (area(next) <= maximumPixels) break;
+    }
+    if (area(next) > maximumPixels) return false;
+
+    const auto missing = bitmap ? uncovered(next, window) : std::vector{next};
+    if (bitmap && next.size() == window.size()) {
+        bitmap->scroll(static_cast<int>(window.x - next.x), static_cast<int>(window.y - next.y));
+    } else {
+        auto larger = BitmapContext::create(static_cast<int>(next.width),
+                                            static_cast<int>(next.height), look->space);
+        if (!larger) return false;
+        if (bitmap) larger->draw(bitmap->image(), window.translated(-next.x, -next.y));
+        bitmap = std::move(larger);
+    }
+    window = next;
+    return std::ranges::all_of(missing, [&](const Rect& part) { return render(part); });
+}
+
+bool CanvasSurface::render(const Rect& part) {
+    const Rect pixels = part.intersected(window);
+    if (pixels.isEmpty()) return true;
+    const Rect seen = toPixels().inverted().apply(pixels.inset(-1, -1));
+    std::vector<std::size_t> positions;
+    for (std::size_t i = 0; i < bounds.size(); i++)
+        if (bounds[i].intersects(seen)) positions.push_back(i);
+
+    const SavedState saved(*bitmap);
+    bitmap->translate(-window.x, -window.y);
+    bitmap->clip(Path::rectangle(pixels), FillRule::nonZero);
+    bitmap->setBlendMode(BlendMode::clear);
+    bitmap->fill(pixels);
+    bitmap->setBlendMode(BlendMode::normal);
+    bitmap->concatenate(toPixels());
+    return ArtworkRenderer::draw(objects.picking(positions), *bitmap, look->cmykBlendingProfile,
+                                 look->options);
+}
+
+}  // namespace zerafin

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "core/render/ArtworkRenderer.h"
+#include "platform/draw/BitmapContext.h"
+
+namespace zerafin {
+
+// A few rectangles instead of many: those that lie close together become one.
+class Areas {
+  public:
+    void add(const Rect&);
+    void clear() { rects.clear(); }
+    const std::vector<Rect>& all() const { return rects; }
+
+  private:
+    std::vector<Rect> rects;
+};
+
+// Objects drawn on pixels that follow a view. Only what changed or came into sight is drawn again.
+class CanvasSurface {
+  public:
+    // How the objects look, wherever the view has been moved to.
+    struct Look {
+        double scaleX, scaleY;  // from the board to pixels, negative where an axis is turned over
+        ColorSpace space;
+        std::optional<Data> cmykBlendingProfile;
+        ArtworkRenderer::Options options;
+        bool operator==(const Look&) const = default;
+    };
+
+    // Draws the objects on a context without rotation. `isMoving` allows them to be off by less
+    // than a pixel, unless they have changed. False when it can't be done this way; then nothing
+    // was drawn.
+    bool draw(const DrawingObjects&, const Look&, DrawingContext&, bool isMoving);
+
+    std::size_t byteCount() const;
+
+  private:
+    void takeOver(const DrawingObjects&);
+    AffineTransform toPixels() const {
+        return {look->scaleX, 0, 0, look->scaleY, origin.x, origin.y};
+    }
+    bool cover(const Rect& clip, const Rect& extent);
+    bool render(const Rect& area);
+
+    // What the pixels show, apart from the areas that are out of date.
+    DrawingObjects objects;
+    std::vector<Rect> bounds;  // of each object
+    Rect extent = Rect::null();
+    Areas outdated;  // in board coordinates
+
+    std::unique_ptr<BitmapContext> bitmap;
+    std::optional<Look> look;
+    // In pixels of the canvas: where the board's origin lies, and what the bitmap covers.
+    Point origin;
+    Rect window;
+};
+
+}  // namespace zerafin
