@@ -6,16 +6,12 @@ namespace zerafin {
 
 namespace {
 
-// Glyphs for missing characters don't count, nor do those without an outline.
-bool hasContour(const GlyphRun& run, const ShapedGlyph& glyph) {
-    return glyph.glyph != 0 && run.font.hasOutline(glyph.glyph);
-}
-
-// In layout space. Null without ink.
+// In layout space. Null without ink. Glyphs for missing characters don't count, nor do those
+// without an outline.
 Rect inkOf(const TextLayout::Row& row, const GlyphRun& run) {
     Rect box = Rect::null();
     for (const ShapedGlyph& glyph : run.glyphs)
-        if (hasContour(run, glyph))
+        if (glyph.glyph != missingGlyph && run.font.hasOutline(glyph.glyph))
             box = box.united(
                 TextLayout::placement(row, glyph).apply(run.font.boundingBox(glyph.glyph)));
     return box.width > 0 ? box : Rect::null();
@@ -27,14 +23,7 @@ Path NativeText::glyphContour(const AffineTransform& transform) const {
     const auto layout = TextLayout::cached(runs);
     if (!layout->missingFonts.empty()) return {};
     const auto toDocument = placement(layout->size).concatenating(transform);
-    PathBuilder contour;
-    layout->visitGlyphs(
-        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
-            if (!hasContour(run, glyph)) return;
-            if (const auto outline = run.font.outline(glyph.glyph, placement))
-                contour.append(*outline, toDocument);
-        });
-    return contour.build();
+    return layout->outlineOfCharacters().transformed(toDocument).value_or(Path());
 }
 
 GlyphSnapGeometry NativeText::glyphSnapGeometry(const AffineTransform& transform) const {

@@ -136,6 +136,30 @@ TEST(TextLayout, rowsStandWhereTheirFontsAndLeadingPutThem) {
     EXPECT_EQ(text({run("a", {})}).layoutSize(), (Size{1, 1})) << "invalid runs";
 }
 
+TEST(TextLayout, runsOfOneStyleAreOne) {
+    const FontIntent nimbus{"Nimbus Sans", "NimbusSans-Regular", 0, 100};  // kerns
+    const TextSpacing none;
+    const double kerned = text({run("AV", nimbus)}).layoutSize().width;
+    EXPECT_LT(kerned, text({run("A", nimbus)}).layoutSize().width * 2);
+    EXPECT_EQ(text({run("A", nimbus), run("V", nimbus)}).layoutSize().width, kerned);
+    EXPECT_EQ(
+        text({run("A", nimbus, none), run("", helvetica), run("V", nimbus)}).layoutSize().width,
+        kerned);
+    // Joined letters stay joined, too.
+    const auto word = text("\u0644\u0645");
+    EXPECT_TRUE(isNear(text({run("\u0644"), run("\u0645")}).inkBounds(), word.inkBounds()));
+}
+
+TEST(TextLayout, onlyParagraphsStartADirection) {
+    const auto startsRightToLeft = [](std::string_view lineBreak) {
+        const TextLayout layout({run("\u05D0" + std::string(lineBreak) + "a \u05D0")});
+        return layout.rows[1].runs[0].isRightToLeft;
+    };
+    EXPECT_TRUE(startsRightToLeft("\u2028"));
+    EXPECT_FALSE(startsRightToLeft("\u2029"));
+    EXPECT_FALSE(startsRightToLeft("\n"));
+}
+
 TEST(NativeText, missingFontsAreNamedOnceAndReplaced) {
     const FontIntent gone{"Nowhere", "Nowhere-Bold", 0, 100}, faceless{"Elsewhere", "", 0, 100};
     const auto missing = text({run("a", faceless), run("b", gone), run("c"), run("d", gone)});
@@ -279,6 +303,9 @@ TEST(NativeText, snapsToTheLinesOfItsRuns) {
                            rows.glyphContour(transform).boundingBox()));
     EXPECT_EQ(rows.baselineGuide(AffineTransform::translation(1000, 0))->a, geometry.metrics[0].a);
     EXPECT_FALSE(text("  ").baselineGuide({}));
+    const auto tight = text({run("nnn", helvetica, TextSpacing{.tracking = -500})});
+    EXPECT_EQ(tight.glyphContour({}).components().size(), 1u);
+    EXPECT_TRUE(text("\U0010FFFD").glyphContour({}).isEmpty());
 }
 
 TEST(OpticalKerning, evensOutTheWhiteWithoutCollisions) {

@@ -39,8 +39,13 @@ Font::Match fontOf(const FontIntent& font) {
     return Font::closest(font.family, font.face, font.weight, font.size);
 }
 
+constexpr char16_t lineSeparator = 0x2028, paragraphSeparator = 0x2029;
+
+bool isParagraphBreak(char16_t c) {
+    return c == u'\n' || c == u'\r' || c == paragraphSeparator;
+}
 bool isRowBreak(char16_t c) {
-    return c == u'\n' || c == u'\r' || c == 0x2028 || c == 0x2029;
+    return isParagraphBreak(c) || c == lineSeparator;
 }
 
 // Whole points, forgiving the noise of long sums.
@@ -135,6 +140,8 @@ TextLayout::TextLayout(const SharedList<TextRun>& runs) {
     std::vector<AttributedSpan> rowSpans;
     std::vector<bool> isOptical;
     const auto length = static_cast<std::uint32_t>(text.size());
+    Paragraph paragraph{{}};
+    std::size_t paragraphStart = 0, paragraphEnd = 0;
     for (std::uint32_t start = 0;;) {
         std::uint32_t end = start;
         while (end < length && !isRowBreak(text[end])) ++end;
@@ -155,11 +162,22 @@ TextLayout::TextLayout(const SharedList<TextRun>& runs) {
                 metrics.leading = std::max(metrics.leading.value_or(0), *span.spacing.leading);
             const auto from = std::max(span.start, start), to = std::min(span.end, end);
             if (from >= to) continue;
+            // Kerning and joined letters don't end where runs of one style meet.
+            if (!rowSpans.empty() && rowSpans.back().attributes == span.attributes) {
+                rowSpans.back().length += to - from;
+                continue;
+            }
             rowSpans.push_back({to - from, span.attributes});
             isOptical.push_back(span.spacing.kerning == TextKerning::optical);
         }
 
-        auto line = shapeLine(std::u16string_view(text).substr(start, end - start), rowSpans);
+        if (start >= paragraphEnd) {
+            paragraphStart = start;
+            paragraphEnd =
+                std::find_if(text.begin() + end, text.end(), isParagraphBreak) - text.begin();
+            paragraph = Paragraph(std::u16string_view(text).substr(start, paragraphEnd - start));
+        }
+        auto line = paragraph.line(start - paragraphStart, end - start, rowSpans);
         if (std::find(isOptical.begin(), isOptical.end(), true) != isOptical.end())
             kernOptically(line, isOptical, opticalKerning);
         for (const auto& run : line.runs) metrics.add(run.font);
@@ -199,17 +217,28 @@ bool TextLayout::lacksGlyphOutlines() const {
     return lacksOutlines;
 }
 
+Path TextLayout::unitedOutlines(bool includesMissing) const {
+    Letters<Path> letters;
+    PathBuilder all;
+    visitGlyphs(
+        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
+            if (glyph.glyph == missingGlyph && !includesMissing) return;
+            all.append(letters.find(run, glyph.glyph, std::identity()), placement);
+        });
+    return withoutOverlaps(all.build());
+}
+
 const Path& TextLayout::outline() const {
-    std::call_once(outlineMade, [&] {
-        Letters<Path> letters;
-        PathBuilder all;
-        visitGlyphs(
-            [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
-                all.append(letters.find(run, glyph.glyph, std::identity()), placement);
-            });
-        area = withoutOverlaps(all.build());
-    });
+    std::call_once(outlineMade, [&] { area = unitedOutlines(true); });
     return area;
+}
+
+Path TextLayout::outlineOfCharacters() const {
+    bool areAllThere = true;
+    visitGlyphs([&](const GlyphRun&, const ShapedGlyph& glyph, const AffineTransform&) {
+        areAllThere = areAllThere && glyph.glyph != missingGlyph;
+    });
+    return areAllThere ? outline() : unitedOutlines(false);
 }
 
 double TextLayout::outlineLength(const AffineTransform& place, double limit) const {

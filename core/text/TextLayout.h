@@ -37,9 +37,10 @@ class TextLayout {
     OpticalKerningReport opticalKerning;
 
     // Worked out when first asked for.
-    Rect inkBounds() const;           // null without ink
-    bool lacksGlyphOutlines() const;  // some glyph shows something but has no outline
-    const Path& outline() const;      // the area of all outlines
+    Rect inkBounds() const;            // null without ink
+    bool lacksGlyphOutlines() const;   // some glyph shows something but has no outline
+    const Path& outline() const;       // the area of all outlines
+    Path outlineOfCharacters() const;  // without the boxes that stand for missing ones
 
     // The glyphs' control polygons together, placed by a map, as far as up to the limit.
     double outlineLength(const AffineTransform& place, double limit) const;
@@ -58,6 +59,7 @@ class TextLayout {
 
   private:
     void measureInk() const;
+    Path unitedOutlines(bool includesMissing) const;
 
     mutable std::once_flag inkMeasured, outlineMade;
     mutable Rect ink = Rect::null();

@@ -18,7 +18,8 @@ namespace zerafin {
 
 class FontFace;
 
-using GlyphID = std::uint32_t;  // 0 is the glyph for characters that the font lacks
+using GlyphID = std::uint32_t;
+inline constexpr GlyphID missingGlyph = 0;  // stands for characters that the font lacks
 
 // A typeface at a size, cheap to copy and safe on any thread. Measures are in points, never hinted;
 // glyphs stand on the baseline at the origin, y grows upwards.

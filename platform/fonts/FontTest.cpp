@@ -74,6 +74,8 @@ TEST(Font, standardNamesAreServedUnderTheirOwnNames) {
         {"Times", "Times-BoldItalic", 0, "Times-BoldItalic", false},
         {"Arial", "Arial-Black", 0.62, "Arial-BoldMT", false},
         {"courier new", "", -0.8, "CourierNewPSMT", false},
+        {"Symbol", "Symbol", 0, "Symbol", false},
+        {"ZapfDingbats", "ZapfDingbats", 0, "ZapfDingbats", false},
         {"Nowhere", "NimbusSans-Bold", 0, "NimbusSans-Bold", false},
     };
     for (const auto& c : cases) {

@@ -78,6 +78,8 @@ constexpr StandardFont standardFonts[] = {
     {"CourierNewPS-BoldItalicMT",
      "Courier New",
      {"LiberationMono-BoldItalic", "NimbusMonoPS-BoldItalic"}},
+    {"Symbol", "Symbol", {"StandardSymbolsPS"}},
+    {"ZapfDingbats", "Zapf Dingbats", {"D050000L"}},
 };
 
 // An installed font, opened when it is first used and kept: there are only so many.
@@ -109,9 +111,17 @@ class Index {
         return index;
     }
 
-    const Installed* named(std::string_view postScriptName) const {
+    // Instances of a variable font may share their name; then the weight tells them apart.
+    const Installed* named(std::string_view postScriptName, int weight = 400) const {
         const auto found = byName.find(std::string(postScriptName));
-        return found == byName.end() ? nullptr : found->second;
+        if (found == byName.end()) return nullptr;
+        // Of several files with one name OpenType goes first, then the order of the paths.
+        const auto rank = [&](const Installed* font) {
+            return std::tuple(std::abs(font->weight - weight), !font->isOpenType,
+                              std::string_view(font->file));
+        };
+        return *std::min_element(found->second.begin(), found->second.end(),
+                                 [&](auto* a, auto* b) { return rank(a) < rank(b); });
     }
 
     const Installed* nearest(const std::string& family, int weight, bool isSlanted) const {
@@ -155,7 +165,7 @@ class Index {
         for (const auto& standard : standardFonts) {
             if (byName.count(standard.postScriptName)) continue;
             for (const char* name : standard.servedBy) {
-                const Installed* server = named(name);
+                const Installed* server = name ? named(name) : nullptr;
                 if (!server) continue;
                 Installed& font = fonts.emplace_back();
                 font.names = {standard.postScriptName, standard.family, server->names.weight};
@@ -208,21 +218,13 @@ class Index {
     }
 
     void enter(const Installed& font, const std::vector<std::string>& families) {
-        // Of several files with one name OpenType goes first, then the order of the paths.
-        const auto rank = [](const Installed& f) {
-            return std::tuple(!f.isOpenType, std::string_view(f.file));
-        };
-        if (!font.names.postScript.empty()) {
-            const Installed*& known = byName[font.names.postScript];
-            if (!known || rank(font) < rank(*known)) known = &font;
-        }
+        if (!font.names.postScript.empty()) byName[font.names.postScript].push_back(&font);
         for (const auto& family : families) byFamily[asciiLowercased(family)].push_back(&font);
     }
 
     FcConfig* const config;
     std::deque<Installed> fonts;
-    std::unordered_map<std::string, const Installed*> byName;
-    std::unordered_map<std::string, std::vector<const Installed*>> byFamily;
+    std::unordered_map<std::string, std::vector<const Installed*>> byName, byFamily;
     std::unordered_map<const FcPattern*, const Installed*> byPattern;
 };
 
@@ -311,9 +313,10 @@ std::shared_ptr<const FontFace> named(std::string_view postScriptName) {
 }
 
 Match closest(const std::string& family, const std::string& face, double weight) {
-    if (auto exact = named(face)) return {std::move(exact), false};
-
     const int wantedWeight = openTypeWeightOf(weight);
+    if (const Installed* font = Index::shared().named(face, wantedWeight))
+        if (auto opened = font->face()) return {std::move(opened), false};
+
     const bool isSlanted = namesSlantedFace(face);
     if (const Installed* font = Index::shared().nearest(family, wantedWeight, isSlanted))
         if (auto opened = font->face()) return {std::move(opened), false};

@@ -44,17 +44,11 @@ bool mayRunRightToLeft(char16_t c) {
             (c >= 0xD800 && c <= 0xDFFF) || (c >= 0xFB1D && c <= 0xFEFC));
 }
 
-// Nothing for a text that runs from left to right throughout.
-std::vector<Level> directions(std::u16string_view text) {
-    std::vector<Level> levels;
-    if (std::none_of(text.begin(), text.end(), mayRunRightToLeft)) return levels;
-    const std::unique_ptr<UBiDi, Releaser<ubidi_close>> bidi(ubidi_open());
-    UErrorCode status = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), text.data(), static_cast<int>(text.size()), UBIDI_DEFAULT_LTR,
-                  nullptr, &status);
-    const Level* found = ubidi_getLevels(bidi.get(), &status);
-    if (U_SUCCESS(status)) levels.assign(found, found + text.size());
-    return levels;
+// What the bidirectional algorithm moves to the end of a line.
+bool isBlank(char16_t c) {
+    const auto direction = u_charDirection(c);
+    return direction == U_WHITE_SPACE_NEUTRAL || direction == U_BOUNDARY_NEUTRAL ||
+           (direction >= U_FIRST_STRONG_ISOLATE && direction <= U_POP_DIRECTIONAL_ISOLATE);
 }
 
 hb_script_t scriptOf(UChar32 c) {
@@ -113,8 +107,7 @@ class LineShaper {
     LineShaper(std::u16string_view text, std::span<const AttributedSpan> spans)
         : text(text), spans(spans) {}
 
-    ShapedLine shape() {
-        const auto levels = directions(text);
+    ShapedLine shape(const std::vector<Level>& levels) {
         for (const Item& item : itemize(text, spans, levels)) shape(item);
         return arrange(!levels.empty());
     }
@@ -239,11 +232,33 @@ class LineShaper {
 
 }  // namespace
 
+Paragraph::Paragraph(std::u16string_view text) : text(withoutControls(text)) {
+    if (std::none_of(text.begin(), text.end(), mayRunRightToLeft)) return;
+    const std::unique_ptr<UBiDi, Releaser<ubidi_close>> bidi(ubidi_open());
+    UErrorCode status = U_ZERO_ERROR;
+    ubidi_setPara(bidi.get(), this->text.data(), static_cast<int>(text.size()), UBIDI_DEFAULT_LTR,
+                  nullptr, &status);
+    const Level* found = ubidi_getLevels(bidi.get(), &status);
+    if (U_FAILURE(status)) return;
+    levels.assign(found, found + text.size());
+    baseLevel = ubidi_getParaLevel(bidi.get());
+}
+
+ShapedLine Paragraph::line(std::size_t start, std::size_t length,
+                           std::span<const AttributedSpan> spans) const {
+    if (length == 0 || spans.empty()) return {};
+    std::vector<Level> lineLevels;
+    if (!levels.empty()) {
+        lineLevels.assign(levels.begin() + start, levels.begin() + start + length);
+        // Spaces at the end of a line stand there, whatever the direction of the words before them.
+        for (std::size_t i = length; i-- > 0 && isBlank(text[start + i]);)
+            lineLevels[i] = baseLevel;
+    }
+    return LineShaper(std::u16string_view(text).substr(start, length), spans).shape(lineLevels);
+}
+
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan> spans) {
-    if (text.empty() || spans.empty()) return {};
-    if (std::any_of(text.begin(), text.end(), isControl))
-        return LineShaper(withoutControls(text), spans).shape();
-    return LineShaper(text, spans).shape();
+    return Paragraph(text).line(0, text.size(), spans);
 }
 
 ShapedLine shapeLine(std::u16string_view text, const TextAttributes& attributes) {

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -44,8 +45,22 @@ struct ShapedLine {
     double width = 0;
 };
 
-// Lays a text out as one line, whatever breaks it contains. Everything that shows or checks text
-// comes through here, so all agree on every glyph. Spans must cover the text. Never fails.
+// A text whose lines are laid out one by one and take their directions from the whole. Everything
+// that shows or checks text comes through here, so all agree on every glyph.
+class Paragraph {
+  public:
+    explicit Paragraph(std::u16string_view text);
+
+    // Never fails, whatever breaks the line contains. Spans must cover it, and indices count in it.
+    ShapedLine line(std::size_t start, std::size_t length, std::span<const AttributedSpan>) const;
+
+  private:
+    std::u16string text;
+    std::vector<std::uint8_t> levels;  // of bidirectional text; empty when all runs left to right
+    std::uint8_t baseLevel = 0;
+};
+
+// A paragraph of one line.
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan>);
 ShapedLine shapeLine(std::u16string_view text, const TextAttributes&);
 
