@@ -319,6 +319,9 @@ TEST(OpticalKerning, evensOutTheWhiteWithoutCollisions) {
     EXPECT_LT(width("LT", optical), 50);
     const auto tight = text({run("LTAVToVA//rn.,'f", helvetica, optical)});
     EXPECT_EQ(tight.normalizedOutlinePath().components().size(), tight.glyphPaths(false).size());
+    // What joins in the font, as cursive letters do, stays joined.
+    EXPECT_EQ(text({run("──", helvetica, optical)}).normalizedOutlinePath().components().size(),
+              1u);
     EXPECT_TRUE(TextLayout({run("n ש", helvetica, optical)})
                     .opticalKerning.reasonCounts.contains("right to left"));
 }

@@ -16,6 +16,8 @@ namespace {
 constexpr double greatestShift = 0.15;  // em
 // White deeper than this lies within a letter (under the arm of an r) rather than between two.
 constexpr double deepestWhite = 0.25;  // em
+// Letters that join hardly overlap.
+constexpr double touching = 0.01;  // em
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
 // How far a shape reaches to either side in each of equal bands, for a font of size 1. Infinite
@@ -147,8 +149,11 @@ double kern(GlyphRun& run, OpticalKerningReport& report) {
         if (cluster.profile.isEmpty) skip("no outline");
 
         if (previous && !previous->profile.isEmpty && !cluster.profile.isEmpty) {
-            ++report.evaluatedPairs;
-            if (const auto gap = gapBetween(*previous, cluster)) {
+            const auto gap = gapBetween(*previous, cluster);
+            if (gap && gap->least <= touching) {
+                skip("joined");
+            } else if (gap) {
+                ++report.evaluatedPairs;
                 // However open the shapes are elsewhere, they must not touch.
                 const double closest = std::min(0.0, *usual / 2 - gap->least);
                 const double change = std::clamp(std::max(*usual - gap->mean, closest),
