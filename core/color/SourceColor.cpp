@@ -90,6 +90,9 @@ ColorVector xyzD65(const SourceColor& color) {
         default: {
             const auto linear =
                 color.platformColor()->converted(ColorSpace::extendedLinearSRGB()).components;
+            // Some profiles give black as noise around zero, which roots would make large.
+            const auto [least, greatest] = std::minmax({linear[0], linear[1], linear[2]});
+            if (least < 0 && std::max(-least, greatest) < 1e-7) return {};
             return xyzFromLinearSRGB * ColorVector{linear[0], linear[1], linear[2]};
         }
     }

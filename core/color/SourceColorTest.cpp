@@ -140,6 +140,19 @@ TEST(SourceColor, convertsBetweenSpaces) {
     EXPECT_LT(vivid.converted(Space::linearSRGB)->components[1], 0);
 }
 
+TEST(SourceColor, blackIsBlackWhateverItsProfileCountsIn) {
+    std::string profile(ColorSpace::genericGray().iccProfile().view());
+    for (const char* connectionSpace : {"XYZ ", "Lab "}) {
+        SCOPED_TRACE(connectionSpace);
+        profile.replace(20, 4, connectionSpace);
+        const SourceColor black{
+            .space = Space::iccGray, .components = {0}, .iccProfile = Data(profile)};
+        const auto perceptual = black.converted(Space::oklch);
+        ASSERT_TRUE(perceptual);
+        EXPECT_THAT(perceptual->components, testing::Each(0));
+    }
+}
+
 TEST(SourceColor, tellsWhatLiesOutsideSRGB) {
     const auto extended = [](double value) {
         return SourceColor{.space = Space::extendedSRGB, .components = {value, value, value}};
