@@ -24,6 +24,15 @@ Data png(std::uint32_t width, std::uint32_t height) {
     return Data(std::move(file));
 }
 
+// A page whose content takes its length from another stream, and so on.
+std::string chainOfLengths(int depth) {
+    std::vector<std::string> streams;
+    for (int next = 6; next < depth + 6; ++next)
+        streams.push_back("<</Length " + std::to_string(next) + " 0 R>>stream\nq\nendstream");
+    streams.push_back("1");
+    return onePagePDF("", "", streams, "/Contents 5 0 R");
+}
+
 TEST(PreservedPDF, acceptsExactlyOnePlainPage) {
     const std::string page = onePagePDF("0 0 9 9 re f");
     const auto pages = [](const std::string& kids, const std::string& box,
@@ -55,6 +64,8 @@ TEST(PreservedPDF, acceptsExactlyOnePlainPage) {
          false,
          true},
         {"no document", {0, 0, 5, 5}, "%PDF-", false, false},
+        {"a length elsewhere", {0, 0, 5, 5}, chainOfLengths(1), true, true},
+        {"endless lengths", {0, 0, 5, 5}, chainOfLengths(20'000), false, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -25,8 +25,11 @@ bool holdsPage(const Data& data) {
     if (data.size() > PreservedPDF::maximumBytes || !data.view().starts_with("%PDF-")) return false;
     const auto page = onlyPage(data);
     if (!page) return false;
+    const PDFObject contents = page->dictionary()["Contents"];
+    for (std::size_t i = 0; i < contents.size(); ++i) contents[i].isStream();  // reads it
     const Rect box = page->mediaBox();
-    return isNear({box.minX(), box.minY(), box.width, box.height}) && !box.isEmpty();
+    return !page->document().isTooDeep() &&
+           isNear({box.minX(), box.minY(), box.width, box.height}) && !box.isEmpty();
 }
 
 }  // namespace

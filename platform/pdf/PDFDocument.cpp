@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/pdf/DocumentSource.h"
 #include "platform/pdf/StreamFilters.h"
 
 namespace zerafin {
@@ -22,6 +23,7 @@ struct PDFDocument::Storage {
     void collectPages();
 
     Data data;
+    std::shared_ptr<DocumentSource> source = std::make_shared<DocumentSource>(data);
     std::unique_ptr<QPDF> qpdf = std::make_unique<QPDF>();
     PDFObject catalog;
     std::vector<Node> nodes;
@@ -55,7 +57,7 @@ std::optional<PDFDocument> PDFDocument::open(const Data& data) {
     QPDF& qpdf = *storage->qpdf;
     qpdf.setSuppressWarnings(true);
     try {
-        qpdf.processMemoryFile("document", reinterpret_cast<const char*>(data.data()), data.size());
+        qpdf.processInputSource(storage->source);
         storage->catalog = PDFObject(qpdf.getRoot().getObj());
         storage->collectPages();
     } catch (const std::exception&) {
@@ -70,6 +72,10 @@ const Data& PDFDocument::data() const {
 
 bool PDFDocument::isEncrypted() const {
     return storage->qpdf->isEncrypted();
+}
+
+bool PDFDocument::isTooDeep() const {
+    return storage->source->wasExhausted();
 }
 
 PDFObject PDFDocument::catalog() const {

@@ -26,6 +26,8 @@ class PDFDocument {
     const Data& data() const;
     // Also when no password is needed. A document that needs one has neither catalog nor pages.
     bool isEncrypted() const;
+    // Some of what was read so far is nested too deeply, and therefore null.
+    bool isTooDeep() const;
     PDFObject catalog() const;
     std::size_t pageCount() const;
     std::optional<PDFPage> page(std::size_t number) const;  // from 1
