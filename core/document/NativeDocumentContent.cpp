@@ -4,7 +4,6 @@
 #include <bitset>
 #include <iterator>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
@@ -223,8 +222,8 @@ void NativeDocumentContent::validate(const NativeDocumentContent* before) const 
     requireSize(objects.size() <= maximumObjects);
     validateAllButObjects();
 
-    std::unordered_set<UUID> used;
-    const auto use = [&](const UUID& id) { require(used.insert(id).second); };
+    IDTable used;
+    const auto use = [&](const UUID& id) { require(used.insert(id)); };
     visitIDs(artboards, use);
 
     requireSize(textLengthIsWithinLimit(objects));

@@ -140,6 +140,7 @@ void edit(NativeDocumentContent& content, std::mt19937& random) {
         [&] { objects.edit(i).concentricOuterID.reset(); },
         [&] { objects.edit(i).isLocked = true; },
         [&] { objects.push_back(objects[i]); },
+        [&] { objects.append(objects.picking({{i}})); },
         [&] {
             objects.append(remapConcentricLinks(objects.picking({{i, other}}), {}));
         },

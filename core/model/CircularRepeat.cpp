@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
@@ -15,8 +14,6 @@ namespace {
 
 constexpr std::size_t maximumObjects = 10'000;
 constexpr std::size_t maximumPoints = 100'000;
-
-using Positions = std::unordered_map<UUID, std::size_t>;
 
 // The geometry with the vertex ids of another one, as far as both have the same vertices.
 DrawingGeometry withVertexIDs(const DrawingGeometry& geometry, const DrawingGeometry& of) {
@@ -66,11 +63,11 @@ bool haveSameDirections(const ObjectTransform& a, const ObjectTransform& b) {
 // A list of objects before or after an edit.
 struct Version {
     const DrawingObjects& objects;
-    const Positions positions = positionsByID(objects);
+    const IDTable positions = positionsByID(objects);
 
     const DrawingObject* find(const UUID& id) const {
         const auto found = positions.find(id);
-        return found == positions.end() ? nullptr : &objects[found->second];
+        return found ? &objects[*found] : nullptr;
     }
 };
 
@@ -261,8 +258,8 @@ void validateCircularRepeats(const DrawingObjects& objects) {
     const auto require = [](bool condition) {
         if (!condition) throw NativeDocumentError(NativeDocumentError::invalidContent);
     };
-    const Positions positions = positionsByID(objects);
-    std::unordered_set<UUID> members;  // of all repeats
+    const IDTable positions = positionsByID(objects);
+    IDTable members;  // of all repeats
     for (const auto& owner : objects) {
         if (!owner.circularRepeat) continue;
         const auto& repeat = *owner.circularRepeat;
@@ -271,9 +268,8 @@ void validateCircularRepeats(const DrawingObjects& objects) {
         for (const auto* list : {&repeat.sources, &repeat.copies})
             for (const auto& id : *list) {
                 const auto position = positions.find(id);
-                require(position != positions.end() && members.insert(id).second &&
-                        objects[position->second].groupPath.empty());
-                if (list == &repeat.sources) sources.push_back(position->second);
+                require(position && members.insert(id) && objects[*position].groupPath.empty());
+                if (list == &repeat.sources) sources.push_back(*position);
             }
         require(CircularRepeat::vertexCount(objects.picking(sources), repeat.count));
     }

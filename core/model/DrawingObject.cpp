@@ -36,10 +36,11 @@ AffineTransform mapping(const Rect& from, const Rect& to) {
 
 }  // namespace
 
-std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects& objects) {
-    std::unordered_map<UUID, std::size_t> positions;
+IDTable positionsByID(const DrawingObjects& objects) {
+    IDTable positions;
     positions.reserve(objects.size());
-    for (std::size_t i = 0; i < objects.size(); ++i) positions.emplace(objects[i].id, i);
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        positions.insert(objects[i].id, static_cast<std::uint32_t>(i));
     return positions;
 }
 

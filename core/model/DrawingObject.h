@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "core/model/CircularRepeat.h"
@@ -10,6 +9,7 @@
 #include "core/model/ObjectAppearance.h"
 #include "core/model/ObjectPadding.h"
 #include "core/model/ObjectTransform.h"
+#include "platform/base/IDTable.h"
 #include "platform/base/KeptResults.h"
 #include "platform/base/RecordList.h"
 #include "platform/base/SharedList.h"
@@ -65,7 +65,7 @@ struct DrawingObject {
     Path localStrokePath() const;
     Path strokePath() const;                         // in document coordinates
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
-    Point lineBodyOffset() const;  // to its middle, which may lie beside the line
+    Point lineBodyOffset() const;                    // to its middle, which may lie beside the line
     double strokeWeight() const;
     // Dashes must not be too many for the outline.
     bool hasValidStrokeStyle() const;
@@ -86,7 +86,7 @@ struct DrawingObject {
 // Bottom first.
 using DrawingObjects = RecordList<DrawingObject>;
 
-std::unordered_map<UUID, std::size_t> positionsByID(const DrawingObjects&);
+IDTable positionsByID(const DrawingObjects&);
 
 // For an object that is made without an appearance.
 const ObjectAppearance& defaultAppearance(const DrawingGeometry&);

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "core/model/ConcentricCorners.h"
 #include "core/model/ConcentricRules.h"
@@ -164,14 +163,14 @@ DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingO
     if (positions.size() != after.size())
         throw ConcentricFailure("Rectangle identities must be unique.");
 
-    std::unordered_set<UUID> oldParents;
+    IDTable oldParents;
     for (const auto& object : before)
         if (object.concentricOuterID) oldParents.insert(*object.concentricOuterID);
 
     const auto member = [&](std::size_t position, auto wasLinked) {
         const DrawingObject& now = after[position];
         const auto found = oldPositions.find(now.id);
-        const DrawingObject* then = found == oldPositions.end() ? nullptr : &before[found->second];
+        const DrawingObject* then = found ? &before[*found] : nullptr;
         return Member{position, &now, then, then && wasLinked(*then)};
     };
 
@@ -189,9 +188,9 @@ DrawingObjects validateLinkedGroups(const DrawingObjects& before, const DrawingO
     DrawingObjects result = after;
     for (const auto& parentID : parentIDs) {
         const auto found = positions.find(parentID);
-        if (found == positions.end()) throw ConcentricFailure(concentric::missingParent);
+        if (!found) throw ConcentricFailure(concentric::missingParent);
         const Member parent =
-            member(found->second, [&](const auto& then) { return oldParents.contains(then.id); });
+            member(*found, [&](const auto& then) { return oldParents.contains(then.id); });
         auto& group = children[parentID];
         if (!parent.changedLinkedProperty() &&
             std::none_of(group.begin(), group.end(),

@@ -9,15 +9,19 @@ namespace {
 // Takes out the records that both lists hold at different places.
 void dropMoved(const DrawingObjects& before, std::vector<std::size_t>& removed,
                const DrawingObjects& after, std::vector<std::size_t>& added) {
-    const auto records = [](const DrawingObjects& objects, std::span<const std::size_t> positions) {
-        std::vector<const DrawingObject*> records;
-        for (const auto i : positions) records.push_back(&objects[i]);
-        std::ranges::sort(records);
-        return records;
-    };
-    const auto old = records(before, removed), current = records(after, added);
-    std::erase_if(removed, [&](auto i) { return std::ranges::binary_search(current, &before[i]); });
-    std::erase_if(added, [&](auto i) { return std::ranges::binary_search(old, &after[i]); });
+    IDTable places;  // in `removed`
+    for (std::size_t i = 0; i < removed.size(); ++i)
+        places.insert(before[removed[i]].id, static_cast<std::uint32_t>(i));
+    std::vector<bool> hasMoved(removed.size());
+    std::erase_if(added, [&](std::size_t i) {
+        const auto place = places.find(after[i].id);
+        if (!place || hasMoved[*place] || !after.sharesRecord(i, before, removed[*place]))
+            return false;
+        hasMoved[*place] = true;
+        return true;
+    });
+    std::size_t i = 0;
+    std::erase_if(removed, [&](std::size_t) { return hasMoved[i++]; });
 }
 
 }  // namespace
@@ -40,8 +44,8 @@ ObjectChanges::ObjectChanges(const DrawingObjects& before, const DrawingObjects&
     if (!areInPlace) dropMoved(before, removed, after, added);
 }
 
-std::unordered_set<UUID> ObjectChanges::ids() const {
-    std::unordered_set<UUID> ids;
+IDTable ObjectChanges::ids() const {
+    IDTable ids;
     for (const auto i : removed) ids.insert(before[i].id);
     for (const auto i : added) ids.insert(after[i].id);
     return ids;

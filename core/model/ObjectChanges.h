@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <unordered_set>
 #include <vector>
 
 #include "core/model/DrawingObject.h"
@@ -23,7 +22,7 @@ class ObjectChanges {
     bool touchRepeats() const;
 
   private:
-    std::unordered_set<UUID> ids() const;
+    IDTable ids() const;
 
     const DrawingObjects before, after;
 };

@@ -23,7 +23,7 @@ bool groupsNest(const DrawingObjects& objects) {
     return true;
 }
 
-void validateGroupPaths(const DrawingObjects& objects, const std::unordered_set<UUID>& usedIDs) {
+void validateGroupPaths(const DrawingObjects& objects, const IDTable& usedIDs) {
     const auto isUsed = [&](const UUID& group) { return usedIDs.contains(group); };
     const auto isSound = [&](const DrawingObject& object) {
         return std::ranges::none_of(object.groupPath, isUsed);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "core/model/DrawingObject.h"
@@ -13,7 +12,7 @@ bool groupsNest(const DrawingObjects&);
 
 // Throws NativeDocumentError::invalidContent when groups don't nest or when one has an id that is
 // in use elsewhere.
-void validateGroupPaths(const DrawingObjects&, const std::unordered_set<UUID>& usedIDs);
+void validateGroupPaths(const DrawingObjects&, const IDTable& usedIDs);
 
 // Without repeated groups within a path. The list comes back as it is when there are none. What it
 // shares with a list that has none isn't looked at.

@@ -38,7 +38,7 @@ CanvasObjectIndex::CanvasObjectIndex(DrawingObjects objects, const CanvasObjectI
         if (list.sharesRecord(i, previous->list, i)) measured[i] = previous->measured[i];
 }
 
-const std::unordered_map<UUID, std::size_t>& CanvasObjectIndex::byID() const {
+const IDTable& CanvasObjectIndex::byID() const {
     if (!positions) positions = positionsByID(list);
     return *positions;
 }
@@ -68,7 +68,7 @@ const std::unordered_map<UUID, CanvasObjectIndex::Group>& CanvasObjectIndex::gro
 
 const DrawingObject* CanvasObjectIndex::find(const UUID& id) const {
     const auto found = byID().find(id);
-    return found == byID().end() ? nullptr : &list[found->second];
+    return found ? &list[*found] : nullptr;
 }
 
 IDSet CanvasObjectIndex::expandedToGroups(const IDSet& ids) const {
@@ -165,8 +165,8 @@ const DrawingObject* CanvasObjectIndex::topmostObject(
     };
     const auto isAvailable = [&](const DrawingObject& object) {
         return includingLocked ||
-               (!object.isLocked && (object.groupPath.empty() ||
-                                     isGroupEditable(object.groupPath.back(), artboard)));
+               (!object.isLocked &&
+                (object.groupPath.empty() || isGroupEditable(object.groupPath.back(), artboard)));
     };
     for (std::size_t l = artboard.layers.size(); l-- > 0;) {
         const auto& layer = artboard.layers[l];

@@ -53,12 +53,12 @@ class CanvasObjectIndex {
     };
     using Positions = std::vector<std::size_t>;
 
-    const std::unordered_map<UUID, std::size_t>& byID() const;
+    const IDTable& byID() const;
     const std::unordered_map<UUID, Positions>& byLayer() const;
     const std::unordered_map<UUID, Group>& groups() const;
 
     DrawingObjects list;
-    mutable std::optional<std::unordered_map<UUID, std::size_t>> positions;
+    mutable std::optional<IDTable> positions;
     mutable std::optional<std::unordered_map<UUID, Positions>> layers;
     mutable std::optional<std::unordered_map<UUID, std::size_t>> artboardCounts;
     mutable std::optional<std::unordered_map<UUID, Group>> groupTable;

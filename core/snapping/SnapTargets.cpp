@@ -20,9 +20,7 @@ SnapTargets::SnapTargets(DrawingObjects objects) : objects(std::move(objects)) {
 
 std::optional<std::size_t> SnapTargets::find(const UUID& id) {
     if (!positions) positions = positionsByID(objects);
-    const auto found = positions->find(id);
-    if (found == positions->end()) return std::nullopt;
-    return found->second;
+    return positions->find(id);
 }
 
 const BoxTree& SnapTargets::frames() {

@@ -53,7 +53,7 @@ class SnapTargets {
 
   private:
     DrawingObjects objects;
-    std::optional<std::unordered_map<UUID, std::size_t>> positions;
+    std::optional<IDTable> positions;
     std::optional<BoxTree> frameTree, textTree;
     std::unordered_map<std::size_t, GlyphSnapGeometry> glyphsOfTexts;
     std::unordered_map<std::size_t, Points> pointsOfObjects;

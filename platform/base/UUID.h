@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <compare>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -20,7 +22,21 @@ struct UUID {
 
     std::string string() const;  // upper case
 
-    auto operator<=>(const UUID&) const = default;
+    bool operator==(const UUID& other) const {
+        return __builtin_memcmp(bytes.data(), other.bytes.data(), 16) == 0;
+    }
+    // By the order of the bytes.
+    std::strong_ordering operator<=>(const UUID& other) const {
+        const std::uint64_t a = half(0), b = other.half(0);
+        return a != b ? a <=> b : half(8) <=> other.half(8);
+    }
+
+  private:
+    std::uint64_t half(std::size_t start) const {
+        std::uint64_t bits;
+        __builtin_memcpy(&bits, bytes.data() + start, 8);
+        return std::endian::native == std::endian::little ? __builtin_bswap64(bits) : bits;
+    }
 };
 
 bool areDistinct(std::vector<UUID>);

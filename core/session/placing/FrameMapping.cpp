@@ -104,8 +104,7 @@ DrawingObjects replacing(const DrawingObjects& objects, const DrawingObjects& re
     const auto positions = positionsByID(replacements);
     DrawingObjects result = objects;
     for (std::size_t i = 0; i < result.size(); ++i)
-        if (const auto found = positions.find(result[i].id); found != positions.end())
-            result.edit(i) = replacements[found->second];
+        if (const auto found = positions.find(result[i].id)) result.edit(i) = replacements[*found];
     return result;
 }
 
