@@ -100,11 +100,14 @@ DrawingObject mergingDroppedVertices(const DrawingObject& object, const IDSet& m
 
     path->cleanOverlappingVertices(&moved);
     weldAround(*path, moved);
+    std::vector<UUID> members, leaders;
     for (const auto& weld : path->welds)
         if (meet(weld, state.selectedVertexIDs)) {
-            state.selectedVertexIDs = state.selectedVertexIDs.subtracting(weld);
-            state.selectedVertexIDs.insert(weld.front());
+            members.insert(members.end(), weld.begin(), weld.end());
+            leaders.push_back(weld.front());
         }
+    state.selectedVertexIDs =
+        state.selectedVertexIDs.subtracting(std::move(members)).united(std::move(leaders));
     return objectWithCompound(std::move(*path), object);
 }
 

@@ -6,7 +6,8 @@
 
 #include "core/session/TestSession.h"
 
-// Point editing of one object with 32 contours and 2,048 segments, among 10,000 others.
+// Point editing of one object with 32 contours and 2,048 segments, in a document that has all the
+// objects, and nearly all the vertices, that one may have.
 namespace zerafin {
 
 namespace {
@@ -47,10 +48,19 @@ class PointEditing : public DocumentSession {
         }
         return {std::move(nodes)};
     }
+    static PolygonGeometry nonagon(Point center) {
+        std::vector<PathVertex> vertices;
+        for (int i = 0; i < 9; ++i) {
+            const double angle = i * std::numbers::pi / 4.5;
+            vertices.push_back(
+                {UUID::random(), center + Point{std::cos(angle), std::sin(angle)} * 4});
+        }
+        return {std::move(vertices)};
+    }
     static std::vector<DrawingObject> drawing() {
         std::vector<DrawingObject> objects;
         for (int i = 1; i < 9'998; ++i)
-            objects.push_back(rectangle(i, {i % 100 * 10.0, i / 100 * 10.0, 8, 8}));
+            objects.push_back(test::object(i, nonagon({i % 100 * 10.0, i / 100 * 10.0})));
         std::vector<ClosedCurve> contours;
         for (int i = 0; i < 32; ++i)
             contours.push_back(wavyCircle({20.0 + i % 8 * 40, 20.0 + i / 8 * 40}, 40'000 + 64 * i));
