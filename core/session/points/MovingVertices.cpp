@@ -45,9 +45,13 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
     const DrawingGeometry geometry =
         freeShape(object.geometry, std::move(*outline), keepsFractions);
     if (!geometry.isValid()) return std::nullopt;
+    DrawingObject moved = object;
+    if (geometry.is<LineGeometry>()) {  // its gradient runs from end to end, wherever these are
+        moved.geometry = geometry;
+        return moved;
+    }
     if (anyStays) return withOutline(object, geometry);
     // The whole shape moves, and its gradients with it.
-    DrawingObject moved = object;
     moved.geometry = object.geometry.translated(way.x, way.y);
     return withOutline(moved, geometry);
 }

@@ -93,6 +93,12 @@ TEST(MovingVertices, leavesGradientsInPlaceUnlessAllMoves) {
     };
     EXPECT_EQ(end({ids[1], ids[2]}), (Point{100, 50}));
     EXPECT_EQ(end({ids[0], ids[1], ids[2], ids[3]}), (Point{200, 50}));
+
+    auto stroke = object(1, line({0, 0}, {100, 0}));
+    stroke.appearance.stroke = shape.appearance.fill;
+    const auto longer = withVerticesMoved(
+        stroke, state, {stroke.geometry.as<LineGeometry>()->end.id}, false, {100, 0});
+    EXPECT_EQ(longer->appearance, stroke.appearance);
 }
 
 TEST(CopyingVertices, copiesWhatJoinsThem) {
@@ -138,7 +144,9 @@ TEST(CopyingVertices, copiesWhatJoinsThem) {
             for (int& number : curve) number += 100;
         expected.insert(expected.begin(), {10, 11});
         EXPECT_EQ(curves, expected);
-        if (c.contours) EXPECT_EQ(result.contours[1].nodes[0].anchor.position, (Point{105, 7}));
+        if (c.contours) {
+            EXPECT_EQ(result.contours[1].nodes[0].anchor.position, (Point{105, 7}));
+        }
     }
 }
 

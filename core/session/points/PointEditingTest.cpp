@@ -121,7 +121,9 @@ TEST(PointEditing, beginsOnShapesThatAllowIt) {
         session.endPointEditing();
         session.beginPointEditing(id(c.object));
         EXPECT_EQ(session.pointEditing().has_value(), c.begins);
-        if (!c.reason.empty()) EXPECT_EQ(session.status(), c.reason);
+        if (!c.reason.empty()) {
+            EXPECT_EQ(session.status(), c.reason);
+        }
     }
 }
 
