@@ -1,5 +1,7 @@
 #include "core/render/CanvasArtworkPreview.h"
 
+#include <algorithm>
+#include <functional>
 #include <new>
 
 namespace zerafin {
@@ -17,7 +19,8 @@ void CanvasArtworkPreview::draw(const DrawingObjects& objects, const UUID& board
                                 DrawingContext& context,
                                 const std::optional<Data>& cmykBlendingProfile,
                                 const ArtworkRenderer::Options& options, bool isMoving) {
-    if (objects.empty()) return;
+    const Rect clip = context.toDevice(context.clipBoundingBox());
+    if (objects.empty() || clip.isEmpty()) return;
     if (cmykBlendingProfile)
         return drawKept(objects, boardID, context, cmykBlendingProfile, options, isMoving);
     if (objects.size() < leastKept)
@@ -28,8 +31,10 @@ void CanvasArtworkPreview::draw(const DrawingObjects& objects, const UUID& board
         plan = makePlan(objects);
         plans.store(boardID, plan);
     }
+    // There must be room for all at once, or each would push out the next in every frame.
+    const std::size_t keepable = maximumBytes / CanvasSurface::byteCount(clip);
     for (const Run& run : plan->runs) {
-        if (run.isKept)
+        if (run.rank && *run.rank < keepable)
             drawKept(run.objects, plan->runs.size() == 1 ? boardID : run.objects[0].id, context,
                      std::nullopt, options, isMoving);
         else
@@ -40,15 +45,19 @@ void CanvasArtworkPreview::draw(const DrawingObjects& objects, const UUID& board
 std::shared_ptr<const CanvasArtworkPreview::Plan> CanvasArtworkPreview::makePlan(
     const DrawingObjects& objects) {
     auto plan = std::make_shared<Plan>(objects);
+    std::vector<std::size_t> kept;
     for (std::size_t start = 0, end; start < objects.size(); start = end) {
         const bool isLive = blends(objects[start]);
         std::vector<std::size_t> positions;
         for (end = start; end < objects.size() && blends(objects[end]) == isLive; end++)
             positions.push_back(end);
         plan->runs.push_back(
-            {positions.size() == objects.size() ? objects : objects.picking(positions),
-             !isLive && positions.size() >= leastKept});
+            {positions.size() == objects.size() ? objects : objects.picking(positions), {}});
+        if (!isLive && positions.size() >= leastKept) kept.push_back(plan->runs.size() - 1);
     }
+    std::ranges::stable_sort(kept, std::greater(),
+                             [&](std::size_t run) { return plan->runs[run].objects.size(); });
+    for (std::size_t rank = 0; rank < kept.size(); rank++) plan->runs[kept[rank]].rank = rank;
     return plan;
 }
 

@@ -25,7 +25,7 @@ class CanvasArtworkPreview {
     // in every frame.
     struct Run {
         DrawingObjects objects;
-        bool isKept;
+        std::optional<std::size_t> rank;  // 0 for the longest; none for those never kept
     };
     struct Plan {
         DrawingObjects source;
@@ -38,7 +38,8 @@ class CanvasArtworkPreview {
                   bool isMoving);
 
     Cache<UUID, std::shared_ptr<const Plan>> plans{256};
-    Cache<UUID, std::shared_ptr<CanvasSurface>> surfaces{SIZE_MAX, 64 << 20};
+    static constexpr std::size_t maximumBytes = 256 << 20;  // of six surfaces on a 4K screen
+    Cache<UUID, std::shared_ptr<CanvasSurface>> surfaces{SIZE_MAX, maximumBytes};
 };
 
 }  // namespace zerafin

@@ -68,8 +68,11 @@ void Areas::add(const Rect& rect) {
         rects.back() = rects.back().united(rect);
 }
 
+std::size_t CanvasSurface::byteCount(const Rect& clip) {
+    return static_cast<std::size_t>(area(clip.inset(-visibleMargin, -visibleMargin))) * 4;
+}
 std::size_t CanvasSurface::byteCount() const {
-    return static_cast<std::size_t>(area(window)) * 4;
+    return bitmap ? std::size_t{4} * bitmap->width() * bitmap->height() : 0;
 }
 
 // Finds what changed. Objects that came or went leave those before and after them as they were.
@@ -118,7 +121,7 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
     const Point way = place - origin;
     const bool isInPlace = isWhole(way.x) && isWhole(way.y);
     if (look != wanted || !(isInPlace || (isMoving && outdated.all().empty()))) {
-        bitmap = nullptr;
+        window = Rect::null();
         look = wanted;
         origin = place;
     } else {
@@ -127,16 +130,13 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
         window = window.translated(step.x, step.y);
     }
 
-    const bool isNew = !bitmap;
+    const bool isNew = window.isNull();
     bool isComplete = true;
     if (isNew || window.intersected(visible) != visible) isComplete = cover(clip, drawn);
     for (const Rect& changed : outdated.all())
         if (isComplete && !isNew)
             isComplete = render(toPixels().apply(changed).inset(-1, -1).integral());
-    if (!isComplete) {
-        bitmap = nullptr;
-        return false;
-    }
+    if (!isComplete) return false;
     outdated.clear();
 
     const SavedState saved(context);
@@ -150,29 +150,34 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
 // Brings the surface to where the clip is, with a margin while there is room for that, and draws
 // what wasn't there.
 bool CanvasSurface::cover(const Rect& clip, const Rect& drawn) {
+    const bool isNew = window.isNull();
     Rect next;
     for (const double margin : {visibleMargin, 0.0}) {
         const Span beforeX{window.x, margin > 0 ? window.width : 0};
         const Span beforeY{window.y, margin > 0 ? window.height : 0};
         const Span x = place(clip.minX(), clip.maxX(), drawn.minX(), drawn.maxX(), margin,
-                             bitmap ? &beforeX : nullptr);
+                             isNew ? nullptr : &beforeX);
         const Span y = place(clip.minY(), clip.maxY(), drawn.minY(), drawn.maxY(), margin,
-                             bitmap ? &beforeY : nullptr);
+                             isNew ? nullptr : &beforeY);
         next = {x.low, y.low, x.length, y.length};
         if (area(next) <= maximumPixels) break;
     }
     if (area(next) > maximumPixels) return false;
 
-    const auto missing = bitmap ? uncovered(next, window) : std::vector{next};
-    if (bitmap && next.size() == window.size()) {
-        bitmap->scroll(static_cast<int>(window.x - next.x), static_cast<int>(window.y - next.y));
+    // Fresh memory costs more than all the drawing.
+    const int width = static_cast<int>(next.width), height = static_cast<int>(next.height);
+    if (bitmap && bitmap->width() == width && bitmap->height() == height &&
+        bitmap->colorSpace() == look->space) {
+        if (!isNew)
+            bitmap->scroll(static_cast<int>(window.x - next.x),
+                           static_cast<int>(window.y - next.y));
     } else {
-        auto larger = BitmapContext::create(static_cast<int>(next.width),
-                                            static_cast<int>(next.height), look->space);
-        if (!larger) return false;
-        if (bitmap) larger->draw(bitmap->image(), window.translated(-next.x, -next.y));
-        bitmap = std::move(larger);
+        auto other = BitmapContext::create(width, height, look->space);
+        if (!other) return false;
+        if (!isNew) other->draw(bitmap->image(), window.translated(-next.x, -next.y));
+        bitmap = std::move(other);
     }
+    const auto missing = uncovered(next, window);
     window = next;
     return std::ranges::all_of(missing, [&](const Rect& part) { return render(part); });
 }

@@ -38,6 +38,8 @@ class CanvasSurface {
     bool draw(const DrawingObjects&, const Look&, DrawingContext&, bool isMoving);
 
     std::size_t byteCount() const;
+    // What a surface takes at most that shows as much as fits into a clip, given in pixels.
+    static std::size_t byteCount(const Rect& clip);
 
   private:
     void takeOver(const DrawingObjects&);
@@ -57,7 +59,7 @@ class CanvasSurface {
     std::optional<Look> look;
     // In pixels of the canvas: where the board's origin lies, and what the bitmap covers.
     Point origin;
-    Rect window;
+    Rect window = Rect::null();  // while nothing of the bitmap is right
 };
 
 }  // namespace zerafin

@@ -1,5 +1,7 @@
 #include "platform/draw/PixelSheet.h"
 
+#include <array>
+#include <bit>
 #include <cstring>
 #include <type_traits>
 
@@ -178,6 +180,19 @@ class TypedSheet final : public PixelSheet {
         }
     }
 
+    // The sum must be a pixel too.
+    static void add(const T* from, T* to) {
+        if constexpr (std::is_same_v<T, std::uint8_t> && size == 4) {
+            std::uint32_t some, all;
+            std::memcpy(&some, from, size);
+            std::memcpy(&all, to, size);
+            all += some;
+            std::memcpy(to, &all, size);
+        } else {
+            for (int i = 0; i < size; i++) to[i] += from[i];
+        }
+    }
+
     // Calls the operation for every pixel that is covered, with the source as far as it covers.
     template <bool solid, class Operation>
     static void forEachCovered(T* target, const T* source, const std::uint8_t* coverage, int count,
@@ -210,9 +225,8 @@ class TypedSheet final : public PixelSheet {
         forEachCovered<solid>(target, source, coverage, count, [](T* to, const T* from) {
             const Wide rest = Scale::one - from[components];
             if (rest == 0) return void(std::memcpy(to, from, size * sizeof(T)));
-            T below[size];
-            reduce(to, rest, below);
-            for (int i = 0; i < size; i++) to[i] = from[i] + below[i];
+            reduce(to, rest, to);
+            add(from, to);
         });
     }
 
@@ -220,35 +234,36 @@ class TypedSheet final : public PixelSheet {
     // transparent throughout.
     static constexpr int stretch = 8;
 
-    template <bool solid>
     static void paintStretchOver(T* target, const T* source) {
-        if constexpr (sizeof(T) * size == sizeof(std::uint32_t)) {
-            std::uint32_t pixels[stretch], all = ~0u, any = 0;
-            for (int i = 0; i < stretch; i++)
-                std::memcpy(&pixels[i], source + (solid ? 0 : i * size), sizeof pixels[i]);
-            for (const std::uint32_t pixel : pixels) all &= pixel, any |= pixel;
-            T least[size];
-            std::memcpy(least, &all, sizeof all);
-            if (least[components] == Scale::one)
-                return void(std::memcpy(target, pixels, sizeof pixels));
-            if (any == 0) return;
+        if constexpr (std::is_same_v<T, std::uint8_t> && size == 4) {
+            constexpr auto opaque = std::bit_cast<std::uint64_t>(
+                std::array<std::uint8_t, 8>{0, 0, 0, 255, 0, 0, 0, 255});
+            std::uint64_t pairs[4];
+            std::memcpy(pairs, source, sizeof pairs);
+            if ((pairs[0] & pairs[1] & pairs[2] & pairs[3] & opaque) == opaque)
+                return void(std::memcpy(target, source, sizeof pairs));
+            if ((pairs[0] | pairs[1] | pairs[2] | pairs[3]) == 0) return;
         }
-        paintOver<solid>(target, source, nullptr, stretch);
+        paintOver<false>(target, source, nullptr, stretch);
     }
 
     template <bool solid>
     static void paintNormally(T* target, const T* source, const std::uint8_t* coverage, int count) {
-        const auto from = [&](int x) { return solid ? source : source + x * size; };
+        T repeated[stretch * size];
+        if (solid && count >= stretch)
+            for (int i = 0; i < stretch; i++) std::copy_n(source, size, repeated + i * size);
         int x = 0;
         for (; x + stretch <= count; x += stretch) {
             std::uint64_t covered = ~std::uint64_t{0};
             if (coverage) std::memcpy(&covered, coverage + x, stretch);
+            const T* from = solid ? repeated : source + x * size;
             if (covered == ~std::uint64_t{0})
-                paintStretchOver<solid>(target + x * size, from(x));
+                paintStretchOver(target + x * size, from);
             else if (covered != 0)
-                paintOver<solid>(target + x * size, from(x), coverage + x, stretch);
+                paintOver<false>(target + x * size, from, coverage + x, stretch);
         }
-        paintOver<solid>(target + x * size, from(x), coverage ? coverage + x : nullptr, count - x);
+        paintOver<solid>(target + x * size, solid ? source : source + x * size,
+                         coverage ? coverage + x : nullptr, count - x);
     }
 
     template <class Mode, bool solid>

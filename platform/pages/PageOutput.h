@@ -33,7 +33,7 @@ class PageOutput final : public OutputDev {
     bool upsideDown() override { return false; }
     bool useDrawChar() override { return true; }
     bool interpretType3Chars() override { return true; }
-    bool useShadedFills(int type) override { return type == 2 || type == 3; }
+    bool useShadedFills(int type) override { return type >= 1 && type <= 3; }
     bool useTilingPatternFill() override { return true; }
     bool getVectorAntialias() override { return antialiasing; }
     void setVectorAntialias(bool on) override { antialiasing = on; }
@@ -52,6 +52,7 @@ class PageOutput final : public OutputDev {
                            double stepY) override;
     void updatePatternOpacity(GfxState*) override;
     void clearPatternOpacity(GfxState*) override;
+    bool functionShadedFill(GfxState*, GfxFunctionShading*) override;
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
 

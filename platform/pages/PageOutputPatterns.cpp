@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/pages/CircleGradient.h"
+#include "platform/pages/FunctionGradient.h"
 #include "platform/pages/PageOutput.h"
 #include "platform/pages/TileSource.h"
 
@@ -134,6 +135,24 @@ ColorRamp PageOutput::ramp(GfxUnivariateShading& shading) {
     };
     for (int i = 0; i <= count; i++) add(sample(double(i) / count));
     return {target, std::move(stops)};
+}
+
+bool PageOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
+    useFill(state);
+    const AffineTransform toUser = transformOf(shading->getMatrix());
+    const AffineTransform toPixels = toUser.concatenating(canvas->toPixels());
+    if (toPixels.determinant() == 0 || !toPixels.inverted().isFinite()) return true;
+    double left, low, right, high;
+    shading->getDomain(&left, &low, &right, &high);
+    const auto domain =
+        Path::rectangle(Rect::fromEdges(left, low, right, high)).transformed(toUser);
+    if (!domain) return true;
+    canvas->save();
+    canvas->clip(*domain, FillRule::nonZero);
+    canvas->fillClip(
+        FunctionGradient(*shading, colors, toPixels.inverted(), *canvas->colorSpace()));
+    canvas->restore();
+    return true;
 }
 
 bool PageOutput::axialShadedFill(GfxState* state, GfxAxialShading* shading, double, double) {

@@ -284,6 +284,26 @@ TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
     }
 }
 
+TEST(PageRenderer, drawsWhatFunctionsCompute) {
+    const auto page =
+        *document("/S sh",
+                  "/Resources<</Shading<</S<</ShadingType 1/ColorSpace/DeviceRGB"
+                  "/Domain[0 80 0 40]/Matrix[1 0 0 2 10 20]/Function 5 0 R>>>>>>",
+                  "",
+                  {pdfStream("{pop 10 div dup floor sub .45 lt {0 0 1} {1 0 0} ifelse}",
+                             "/FunctionType 4/Domain[0 80 0 40]/Range[0 1 0 1 0 1]")})
+             .page(1);
+    const PictureDifference difference(
+        pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); }),
+        pictureOf(100, 100, 1, [](auto& context) {
+            fill(context, rgb(1, 0, 0), Path::rectangle({10, 20, 80, 80}));
+            for (int x = 10; x < 90; x += 10)
+                fill(context, rgb(0, 0, 1), Path::rectangle({double(x), 20, 4.5, 80}));
+        }));
+    EXPECT_LT(difference.mean, 0.1);
+    EXPECT_EQ(difference.severe, 0);
+}
+
 // Tiles that meet between pixels leave no seams, and those that overlap count once.
 TEST(PageRenderer, paintsPatternsAsOne) {
     for (const char* box : {"0 0 7.3 7.3", "-1 -1 9 9"}) {
