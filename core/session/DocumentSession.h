@@ -630,7 +630,7 @@ class DocumentSession : public PaletteCommands {
     }
     bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
     bool refuse(const std::string& reason);  // without anything to bring back
-    bool refuseFailure();  // the same, for an exception that is being handled
+    bool refuseFailure();                    // the same, for an exception that is being handled
     // Whether a document could hold this. The status says why not.
     bool acceptsContent(const NativeDocumentContent&);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
@@ -733,7 +733,6 @@ class DocumentSession : public PaletteCommands {
                                   const std::function<void()>& presentArtboard);
     ArtboardCopy duplicated(const Artboard&) const;
     const Artboard* draggedArtboardCopy() const;  // null unless one is being dragged
-    bool acceptsPreview();                        // cancels the drag when it could not be committed
     CanvasPressResult pressGradient(Point view, const CanvasPress&, const GradientHandle&);
     void pressArtboardTitle(Point view, const UUID&, bool duplicate);
     // Has a scene answer a query, filled in with what all queries have in common, and tells the

@@ -19,7 +19,16 @@ inline DocumentSession::Setup sessionSetup() {
 
 // A session with these objects on its first layer.
 struct TestSession : DocumentSession {
-    TestSession(std::vector<DrawingObject> = {});
+    TestSession(std::vector<DrawingObject> objects = {}) : DocumentSession(sessionSetup()) {
+        if (objects.empty()) return;
+        NativeDocumentContent content = documentContent();
+        for (auto& object : objects) {
+            object.artboardID = activeArtboardID();
+            object.layerID = activeLayerID();
+        }
+        content.objects = std::move(objects);
+        openNativeDocument(NativeDocumentFormat::encode(content).span());
+    }
 };
 
 // ---- Walks: whatever a user does, the session keeps its promises.

@@ -12,7 +12,7 @@ namespace {
 
 // How near a pointer has to be. In view points.
 constexpr double objectDistance = 6, outlineDistance = 5, handleDistance = 6, guideDistance = 5;
-constexpr double artboardEdgeDistance = 4;
+constexpr double artboardEdgeDistance = 4, lineEndDistance = 7;  // a line wins over the edge
 
 bool isWithin(Point a, Point b, double distance) {
     return std::abs(a.x - b.x) <= distance && std::abs(a.y - b.y) <= distance;
@@ -218,8 +218,10 @@ std::optional<ArtboardResizeTarget> DocumentSession::artboardResizeTarget(Point 
         gradientChannel() || isInteracting() || guide(view))
         return std::nullopt;
     const Point point = worldPoint(view), master = masterPoint(view);
-    if (resizeHandle(point) || cornerRadiusHandle(point) || rotationHandle(point) ||
-        isAtLineEnd(point))
+    const bool isNearLineEnd = std::ranges::any_of(lineHandles(), [&](const auto& end) {
+        return length(end.position - point) <= lineEndDistance / zoom();
+    });
+    if (isNearLineEnd || resizeHandle(point) || cornerRadiusHandle(point) || rotationHandle(point))
         return std::nullopt;
 
     const double reach = artboardEdgeDistance / zoom();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/model/ConcentricCorners.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/drags/CornerDrag.h"
 #include "core/session/drags/Drag.h"
@@ -153,24 +152,18 @@ void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
     if (!running) return;
     temporarySelectionRequested = wantsSelection(modifiers);
     running->lastPoint = view;
-    if (!running->update({view, modifiers}) || !acceptsPreview()) return;
+    try {
+        if (!running->update({view, modifiers})) return;
+        // Linked rectangles follow each other while they are dragged, too.
+        if (transformPreview() && !isMovingArtboard() && !activeArtboardResize())
+            transformPreview = followingLinks(running->before, *transformPreview());
+    } catch (const std::exception&) {
+        cancelGesture();
+        refuseFailure();
+        return;
+    }
     if (!snapMessage().empty()) status = snapMessage();
     notify();
-}
-
-// Linked rectangles follow each other while they are dragged, too.
-bool DocumentSession::acceptsPreview() {
-    if (!transformPreview() || isMovingArtboard() || activeArtboardResize()) return true;
-    try {
-        transformPreview = followingLinks(drag()->before, *transformPreview());
-        return true;
-    } catch (const ConcentricFailure& failure) {
-        const std::string reason = failure.what();
-        cancelGesture();
-        status = reason;
-        notify();
-        return false;
-    }
 }
 
 void DocumentSession::updateModifiers(GestureModifiers modifiers) {

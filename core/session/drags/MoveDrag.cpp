@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
@@ -67,6 +68,13 @@ std::vector<Point> DocumentSession::MoveDrag::probes() const {
         nearest.resize(std::min<std::size_t>(nearest.size(), 4));
         append(nearest);
     }
+    // Shapes have most of their points at the edges of their boxes. Each counts once, or it would
+    // compete with itself.
+    const auto hash = [](Point p) {
+        return std::hash<double>()(p.x) * 31 + std::hash<double>()(p.y);
+    };
+    std::unordered_set<Point, decltype(hash)> seen;
+    std::erase_if(result, [&](Point p) { return !seen.insert(p).second; });
     return result;
 }
 

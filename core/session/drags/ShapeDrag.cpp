@@ -29,13 +29,19 @@ std::string DocumentSession::ShapeDrag::description() const {
     return "Creating " + asciiLowercased(rawValue(tool));
 }
 
-void DocumentSession::ShapeDrag::prepareSnapping(SnapScene& scene, GestureModifiers) {
+void DocumentSession::ShapeDrag::prepareSnapping(SnapScene& scene, GestureModifiers modifiers) {
     snappedStart = pressed + scene
                                  .snapPoint({.points = {pressed},
                                              .offset = start - pressed,
                                              .zoom = session.zoom(),
-                                             .settings = session.snapping()})
+                                             .settings = session.snapping(),
+                                             .isExact = meetsTargets(modifiers)})
                                  .offset;
+}
+
+// The ends of a line may leave whole pixels to meet something.
+bool DocumentSession::ShapeDrag::meetsTargets(GestureModifiers modifiers) const {
+    return tool == EditorTool::line && !modifiers.contains(GestureModifiers::shift);
 }
 
 // How far the second corner, or the end of the line, lies from the first.
@@ -47,7 +53,9 @@ Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
     if (isConstrained)
         way = isLine ? constrainedToAngle(way, session.snapping().pixel) : alongSides(way);
 
-    SnapQuery query{.points = {from + way}, .offset = exact - whole};
+    SnapQuery query{.points = {from + way},
+                    .offset = exact - whole,
+                    .isExact = meetsTargets(pointer.modifiers)};
     if (isConstrained)
         query.adjust = [=](Point correction) -> std::optional<Point> {
             return isLine ? followingAngle(way, correction) : followingDiagonal(way, correction);

@@ -15,6 +15,7 @@ class DocumentSession::ShapeDrag : public Drag {
     void end(const Pointer&) override;
 
   private:
+    bool meetsTargets(GestureModifiers) const;
     Point dragged(Point from, const Pointer&);
     void show(const DrawingGeometry&, const Rect&);
 

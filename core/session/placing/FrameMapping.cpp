@@ -1,6 +1,6 @@
 #include "core/session/placing/FrameMapping.h"
 
-#include <algorithm>
+#include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
 
@@ -12,13 +12,15 @@ class FrameMapping {
   public:
     FrameMapping(const DrawingObjects& objects, const IDSet& selected, const Rect& from,
                  const Rect& to, bool wholePixels)
-        : objects(objects),
-          selected(selected),
+        : selected(selected),
           from(from),
           to(to),
           wholePixels(wholePixels),
           // Shapes can't have whole edges in frames that have none.
-          keepsGeometry(wholePixels && !(rectIsValid(from, true) && rectIsValid(to, true))) {}
+          keepsGeometry(wholePixels && !(rectIsValid(from, true) && rectIsValid(to, true))) {
+        for (const auto& object : objects)
+            if (object.concentricOuterID) linkedOuterIDs.insert(*object.concentricOuterID);
+    }
 
     DrawingObject map(const DrawingObject& object) const {
         if (isLinkedBox(object)) return mapLinkedBox(object);
@@ -48,9 +50,7 @@ class FrameMapping {
         if (!object.geometry.cornerRadius() || !object.transform.isTranslation() ||
             !rectIsValid(localBoxInPlace(object), true))
             return false;
-        return object.concentricOuterID || std::ranges::any_of(objects, [&](const auto& other) {
-                   return other.concentricOuterID == object.id;
-               });
+        return object.concentricOuterID || linkedOuterIDs.contains(object.id);
     }
     static Rect localBoxInPlace(const DrawingObject& object) {
         return object.geometry.bounds().translated(object.transform.tx, object.transform.ty);
@@ -73,7 +73,7 @@ class FrameMapping {
         return result;
     }
 
-    const DrawingObjects& objects;
+    std::unordered_set<UUID> linkedOuterIDs;
     const IDSet& selected;
     const Rect &from, &to;
     const bool wholePixels, keepsGeometry;

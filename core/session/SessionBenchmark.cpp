@@ -1,0 +1,96 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+#include "core/geometry/Coordinates.h"
+#include "core/session/TestSession.h"
+
+// What editing costs in a document that is as large as documents get.
+namespace zerafin {
+
+namespace {
+
+using namespace test;
+
+constexpr int objectCount = 10'000, verticesPerObject = 10;
+
+// Curves on a raster: everything is in line with hundreds of others.
+std::vector<DrawingObject> drawing() {
+    std::vector<DrawingObject> objects;
+    for (int i = 0; i < objectCount; ++i) {
+        const Point center{i % 100 * 100.0 + 50, i / 100 * 100.0 + 50};
+        std::vector<CurveNode> nodes;
+        for (int corner = 0; corner < verticesPerObject; ++corner) {
+            const double angle = corner * 2 * M_PI / verticesPerObject;
+            const Point out{std::cos(angle), std::sin(angle)};
+            // Whole numbers, or the document would be larger than a file may be.
+            const Point handle = rounded(Point{-out.y, out.x} * 12);
+            nodes.push_back({{UUID::random(), center + rounded(out * 40)}, -handle, handle, {}});
+        }
+        objects.push_back(object(i, ClosedCurve{std::move(nodes)}));
+    }
+    return objects;
+}
+
+// With everything to snap to. The first objects are selected.
+struct LargeSession : TestSession {
+    explicit LargeSession(std::int64_t selected) : TestSession(drawing()) {
+        addGuide(GuideOrientation::vertical, 5000);
+        setSnapSettings({.scale = {.enabled = false}});
+        setTool(EditorTool::selection);
+        setZoom(0.1, {});
+        std::vector<UUID> ids;
+        for (int i = 0; i < selected; ++i) ids.push_back(objects()[i].id);
+        select(ids);
+    }
+};
+
+// ---- Dragging
+
+// What a host reads to draw the canvas anew.
+void show(const DocumentSession& session) {
+    benchmark::DoNotOptimize(session.renderedObjects());
+    benchmark::DoNotOptimize(session.selectionFramePath());
+    benchmark::DoNotOptimize(session.geometryValue(GeometryField::x));
+}
+
+// One event of the pointer, from a drag that goes on.
+void drag(benchmark::State& state, LargeSession& session, Point press) {
+    session.beginGesture(session.viewPoint(press), {});
+    int step = 0;
+    for (auto _ : state) {
+        const double way = ++step % 100 * 0.7;
+        session.updateGesture(session.viewPoint(press) + Point{way, way / 3}, {});
+        show(session);
+    }
+}
+
+void Move(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    drag(state, session, {550, 550});  // selects this one when nothing is
+    if (!session.isMovingObjects()) state.SkipWithError("nothing moves");
+}
+
+void Resize(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    drag(state, session, *session.selectionHandlePosition(ResizeHandle::bottomRight));
+    if (!session.activeResizeHandle()) state.SkipWithError("nothing is resized");
+}
+
+void MoveVertex(benchmark::State& state) {
+    LargeSession session(0);
+    session.beginPointEditing(session.objects()[505].id);
+    session.setZoom(1, {});
+    drag(state, session, session.editingVertices()[3].position);
+    if (!session.transformPreview()) state.SkipWithError("no vertex moves");
+}
+
+BENCHMARK(Move)->Arg(0)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(Resize)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveVertex)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+}  // namespace zerafin
+
+BENCHMARK_MAIN();
