@@ -85,9 +85,28 @@ void MoveVertex(benchmark::State& state) {
     if (!session.transformPreview()) state.SkipWithError("no vertex moves");
 }
 
+void Select(benchmark::State& state) {
+    LargeSession session(0);
+    drag(state, session, {-500, -500});
+    if (!session.marquee()) state.SkipWithError("nothing is selected");
+}
+
+// The press that begins a move, with the first of its events.
+void Press(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    const Point press = session.viewPoint({550, 550});
+    for (auto _ : state) {
+        session.beginGesture(press, {});
+        session.updateGesture(press + Point{5, 5}, {});
+        session.cancelGesture();
+    }
+}
+
 BENCHMARK(Move)->Arg(0)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
 BENCHMARK(Resize)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
 BENCHMARK(MoveVertex)->Unit(benchmark::kMillisecond);
+BENCHMARK(Select)->Unit(benchmark::kMillisecond);
+BENCHMARK(Press)->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
