@@ -1,8 +1,10 @@
 #include <new>
+#include <utility>
 
 #include "core/base/NativeDocumentError.h"
 #include "core/model/CircularRepeat.h"
 #include "core/model/ConcentricCorners.h"
+#include "core/model/EarlierObjects.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
@@ -122,10 +124,17 @@ bool DocumentSession::refuseFailure() {
     return refuse(refusalReason());
 }
 
+// The history goes back from version to version, so it only holds what they differ in.
 void DocumentSession::registerUndo(Snapshot restoring, const std::string& actionName) {
-    history.registerStep(actionName, [this, snapshot = std::move(restoring), actionName] {
-        restore(snapshot, actionName);
-    });
+    const EarlierObjects earlier(std::exchange(restoring.objects, {}), objects());
+    history.registerStep(
+        actionName,
+        [this, snapshot = std::move(restoring), earlier, actionName] {
+            Snapshot whole = snapshot;
+            whole.objects = earlier.restored(objects());
+            restore(whole, actionName);
+        },
+        earlier.byteCount());
 }
 
 void DocumentSession::restore(const Snapshot& snapshot, const std::string& actionName) {

@@ -683,7 +683,7 @@ class DocumentSession : public PaletteCommands {
 
     Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
     std::map<UUID, UUID> activeLayerByArtboard;
-    UndoManager history{200};
+    UndoManager history{200, 1 << 30};
     std::optional<RepeatOperation> repeatOperation;
     bool repeatCreatesCopies = false;
     bool holdsNotifications = false;  // while the document is only half in place

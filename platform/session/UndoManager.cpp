@@ -4,10 +4,16 @@
 
 namespace zerafin {
 
-void UndoManager::registerStep(std::string actionName, std::function<void()> step) {
+void UndoManager::registerStep(std::string actionName, std::function<void()> step,
+                               std::size_t bytes) {
     auto& steps = state == State::undoing ? redoSteps : undoSteps;
-    steps.push_back({std::move(actionName), std::move(step)});
-    if (steps.size() > maximumLevels) steps.pop_front();
+    steps.push_back({std::move(actionName), std::move(step), bytes});
+    std::size_t held = 0;
+    for (const Step& each : steps) held += each.bytes;
+    while (steps.size() > maximumLevels || (steps.size() > 1 && held > maximumBytes)) {
+        held -= steps.front().bytes;
+        steps.pop_front();
+    }
     if (state == State::idle) redoSteps.clear();
 }
 

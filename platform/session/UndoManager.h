@@ -12,11 +12,14 @@ namespace zerafin {
 // and the other way round. For the main thread.
 class UndoManager {
   public:
-    explicit UndoManager(std::size_t maximumLevels = std::numeric_limits<std::size_t>::max())
-        : maximumLevels(maximumLevels) {}
+    static constexpr std::size_t unlimited = std::numeric_limits<std::size_t>::max();
+    explicit UndoManager(std::size_t maximumLevels = unlimited,
+                         std::size_t maximumBytes = unlimited)
+        : maximumLevels(maximumLevels), maximumBytes(maximumBytes) {}
 
-    // The oldest step is forgotten when there are too many. A new edit ends what could be redone.
-    void registerStep(std::string actionName, std::function<void()> step);
+    // The oldest steps are forgotten when there are too many or when they hold too much; the last
+    // one always stays. A new edit ends what could be redone.
+    void registerStep(std::string actionName, std::function<void()> step, std::size_t bytes = 0);
     void undo() { run(undoSteps, State::undoing); }
     void redo() { run(redoSteps, State::redoing); }
     void removeAllActions();
@@ -32,12 +35,13 @@ class UndoManager {
     struct Step {
         std::string actionName;
         std::function<void()> run;
+        std::size_t bytes;
     };
 
     void run(std::deque<Step>& steps, State);
 
     std::deque<Step> undoSteps, redoSteps;  // the next one last
-    std::size_t maximumLevels;
+    std::size_t maximumLevels, maximumBytes;
     State state = State::idle;
 };
 

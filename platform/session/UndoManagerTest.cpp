@@ -32,5 +32,20 @@ TEST(UndoManager, goesBackAndForthUnderTheSameName) {
     EXPECT_FALSE(counter.history.canRedo());
 }
 
+TEST(UndoManager, forgetsOldStepsThatHoldTooMuch) {
+    UndoManager history(200, 1000);
+    const auto add = [&](std::size_t bytes) {
+        history.registerStep(
+            std::to_string(bytes), [] {}, bytes);
+        int steps = 0;
+        for (UndoManager copy = history; copy.canUndo(); copy.undo()) ++steps;
+        return steps;
+    };
+    EXPECT_EQ(add(500), 1);
+    EXPECT_EQ(add(500), 2);
+    EXPECT_EQ(add(1), 2);
+    EXPECT_EQ(add(5000), 1);  // the last edit can always be undone
+}
+
 }  // namespace
 }  // namespace zerafin
