@@ -112,6 +112,7 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
         for (const auto& board : artboards()) stack.push_back(board.id);
         artboardStack = std::move(stack);
         setActiveArtboardID(artboards().front().id);
+        activeLayerID = UUID();  // the old document may have had the same layers
         setActiveLayerID(activeLayer(activeArtboardID())->id);
 
         selectedIDs = IDSet{};

@@ -462,8 +462,11 @@ class DocumentSession : public PaletteCommands {
 
     Settable<bool> editNewObjectAppearance{observation};
     bool appearanceEditsSelection() const;
-    const ObjectAppearance& currentToolAppearance() const;
     Observed<DrawingToolSettings> toolSettings;
+    const ObjectAppearance& currentToolAppearance() const;
+    const ObjectAppearance& shapeAppearance() const { return toolSettings().rectangle; }
+    const ObjectAppearance& lineAppearance() const { return toolSettings().line; }
+    double lineThickness() const { return toolSettings().lineThickness; }
     bool appearanceSupportsFill() const;
     bool permitsPaint(const Paint&) const;  // on the active artboard
     std::optional<std::string> newObjectColorUnavailableReason() const;
@@ -695,6 +698,12 @@ class DocumentSession : public PaletteCommands {
     mutable std::shared_ptr<const CanvasObjectIndex> committedIndex, previewIndex;
     // The last preview and the same with the copies of its circular repeats.
     mutable std::optional<std::pair<DrawingObjects, DrawingObjects>> repeatedPreview;
+    struct Recolored {
+        DrawingObjects objects;
+        DocumentPalette palette;
+        DrawingObjects result;
+    };
+    mutable std::optional<Recolored> recoloredPreview;  // while a palette is previewed
 
     // ---- Dragging
 

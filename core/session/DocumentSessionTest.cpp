@@ -53,6 +53,17 @@ TEST(DocumentSession, opensWhatItSaved) {
     EXPECT_EQ(session.revision(), revision);
 }
 
+TEST(DocumentSession, opensOnTheFirstLayerThatCanBeDrawnOn) {
+    TestSession session;
+    const UUID first = session.activeLayerID(), second = session.addLayer().value();
+    const auto saved = session.nativeDocumentData();
+    session.openNativeDocument(saved.span());  // the same document again
+    EXPECT_EQ(session.activeLayerID(), first);
+    session.setLayerLocked(first, true);
+    session.openNativeDocument(session.nativeDocumentData().span());
+    EXPECT_EQ(session.activeLayerID(), second);
+}
+
 TEST(DocumentSession, enlargesTinyArtboardsWhenOpening) {
     TestSession session;
     auto content = session.documentContent();

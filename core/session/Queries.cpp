@@ -6,6 +6,7 @@
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/drags/Drag.h"
+#include "core/session/palette/LinkedColors.h"
 
 namespace zerafin {
 
@@ -50,16 +51,15 @@ DrawingObjects DocumentSession::displayedObjects() const {
     DrawingObjects shown = preview ? repeated(*preview) : objects();
     if (!preview) repeatedPreview.reset();
 
-    if (palettePreview() && palettePreview()->original == palette()) {
-        const DocumentPalette& previewed = palettePreview()->value;
-        for (std::size_t i = 0; i < shown.size(); ++i) {
-            ObjectAppearance resolved = shown[i].appearance;
-            resolved.fill = resolved.fill.resolvingSwatch(previewed);
-            resolved.stroke = resolved.stroke.resolvingSwatch(previewed);
-            if (resolved != shown[i].appearance) shown.edit(i).appearance = std::move(resolved);
-        }
+    if (!palettePreview() || palettePreview()->original != palette()) {
+        recoloredPreview.reset();
+        return shown;
     }
-    return shown;
+    const DocumentPalette& previewed = palettePreview()->value;
+    if (!recoloredPreview || !recoloredPreview->objects.sharesStorage(shown) ||
+        recoloredPreview->palette != previewed)
+        recoloredPreview = {shown, previewed, resolvingSwatches(shown, previewed)};
+    return recoloredPreview->result;
 }
 
 // A preview with the copies of its circular repeats following their sources.

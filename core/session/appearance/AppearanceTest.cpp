@@ -60,6 +60,17 @@ std::vector<WalkStep> appearanceSteps() {
              s.previewColorPickerGradient(channel(r), GradientPaint::Kind::radial);
          }},
         {"commitColorPicker", [](auto& s, auto&) { s.commitColorPicker(); }},
+        {"makeColorOpaque",
+         [](auto& s, auto& r) {
+             if (s.bakeVisibleColorUnavailableReason()) return;
+             const auto white = SourceColor::rgb(1, 1, 1);
+             const auto target = SourceColor::Space::sRGB;
+             try {
+                 s.commitVisibleColorBake(s.prepareVisibleColorBake(white, target, pick(r, 2)),
+                                          white, target);
+             } catch (const VisibleColorBakeError&) {
+             }
+         }},
         {"setPaletteOnly",
          [](auto& s, auto& r) { s.setPaletteOnly(!pick(r, 4), s.activeArtboardID()); }},
     };

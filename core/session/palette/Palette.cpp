@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/session/DocumentSession.h"
+#include "core/session/palette/LinkedColors.h"
 
 namespace zerafin {
 
@@ -13,18 +14,8 @@ bool DocumentSession::applyPaletteMutation(const PaletteMutation& mutation) {
     const Snapshot before = captureSnapshot();
     palette = std::move(result->palette);
 
-    // What is linked to a swatch follows it, wherever it is.
-    DrawingObjects edited = objects();
-    for (std::size_t i = 0; i < edited.size(); ++i) {
-        const ObjectAppearance& appearance = edited[i].appearance;
-        Paint fill = appearance.fill.resolvingSwatch(palette()),
-              stroke = appearance.stroke.resolvingSwatch(palette());
-        if (fill == appearance.fill && stroke == appearance.stroke) continue;
-        auto& changed = edited.edit(i).appearance;
-        changed.fill = std::move(fill);
-        changed.stroke = std::move(stroke);
-    }
-    if (!commitEdit(std::move(edited), selectedIDs(), std::move(result->actionName),
+    if (!commitEdit(resolvingSwatches(objects(), palette()), selectedIDs(),
+                    std::move(result->actionName),
                     {.before = before, .validatesLinkedGroups = false}))
         return false;
     conformToolSettings();

@@ -16,6 +16,10 @@ PaletteEditingSession::PaletteEditingSession(std::shared_ptr<DocumentSession> se
       initialPalette(observation, session->palette()),
       document(std::move(session)) {}
 
+PaletteEditingSession::~PaletteEditingSession() {
+    if (hasChanges()) document->setPalettePreview(std::nullopt, initialPalette());
+}
+
 bool PaletteEditingSession::applyPaletteMutation(const PaletteMutation& mutation) {
     const auto result = mutation.applying(palette());
     if (!result) return false;

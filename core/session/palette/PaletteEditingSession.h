@@ -35,6 +35,7 @@ class PaletteEditingSession : public PaletteCommands {
 
   public:
     explicit PaletteEditingSession(std::shared_ptr<DocumentSession>);
+    ~PaletteEditingSession() override;  // the document shows its own palette again
 
     std::function<void()> onChange;
     [[nodiscard]] std::shared_ptr<Observation::Watch> track(const std::function<void()>& body,

@@ -32,6 +32,14 @@ std::vector<WalkStep> paletteSteps() {
         {"editSwatch", [=](auto& s, auto& r) { s.editSwatch(anySwatch(s, r), {}, green); }},
         {"deleteSwatch", [=](auto& s, auto& r) { s.deleteSwatch(anySwatch(s, r)); }},
         {"moveSwatch", [=](auto& s, auto& r) { s.moveSwatch(anySwatch(s, r), pick(r, 4)); }},
+        {"editPalette",
+         [=](auto& s, auto& r) {
+             PaletteEditingSession editing(std::shared_ptr<DocumentSession>(&s, [](auto*) {}));
+             editing.addSwatch("Blue", blue);
+             editing.editSwatch(anySwatch(s, r), {}, red);
+             if (pick(r, 2)) editing.undo();
+             if (pick(r, 2)) editing.commit();
+         }},
         {"applySwatch", [=](auto& s, auto& r) { s.applySwatch(anySwatch(s, r), channel(r)); }},
         {"useGradient",
          [=](auto& s, auto& r) {
@@ -159,6 +167,9 @@ TEST(PaletteEditingSession, showsItsEditsAndMakesOneStep) {
     document->replacePalette(three());
     document->select({id(1)});
     document->applySwatch(id(1), PaintChannel::fill);
+
+    PaletteEditingSession(document).editSwatch(id(1), {}, green);  // given up
+    EXPECT_EQ(document->displayedObject(id(1))->appearance.fill, Paint(SolidPaint{red, id(1)}));
 
     PaletteEditingSession editing(document);
     editing.editSwatch(id(1), {}, blue);
