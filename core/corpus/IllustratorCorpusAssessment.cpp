@@ -12,8 +12,9 @@ namespace zerafin {
 
 namespace {
 
-// Processor time. A worker that takes more than its limit leaves nothing.
-constexpr double maximumPreviewSeconds = 6;
+// Processor time from the import's start. A worker that takes more than its limit leaves nothing;
+// this lets it say at least what the import found.
+constexpr double maximumSeconds = 13;
 
 struct CorpusError : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -106,6 +107,7 @@ void assess(const std::filesystem::path& path, const IllustratorImportResult& re
 }  // namespace
 
 CorpusFile IllustratorCorpusAssessment::prepare(const std::filesystem::path& source) {
+    const double latest = zi_processor_seconds() + maximumSeconds;
     const IllustratorImportResult result = IllustratorImporter::prepare(source, false);
     CorpusFile file{.report = result.report, .failure = result.failure};
     const auto fail = [&](const char* reason) {
@@ -113,7 +115,6 @@ CorpusFile IllustratorCorpusAssessment::prepare(const std::filesystem::path& sou
         file.failure = reason;
     };
     try {
-        const double latest = zi_processor_seconds() + maximumPreviewSeconds;
         const PageDrawingLimit limit([=] { return zi_processor_seconds() > latest; });
         assess(source, result, file);
     } catch (const CorpusError& error) {

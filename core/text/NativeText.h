@@ -76,7 +76,7 @@ struct NativeText {
 
     // In document coordinates, given the object's transform. Empty when a font is missing.
     GlyphSnapGeometry glyphSnapGeometry(const AffineTransform&) const;
-    Path glyphContour(const AffineTransform&) const;  // all outlines, as they are
+    Path glyphContour(const AffineTransform&) const;  // all letters as one area
     std::optional<SnapSegment> baselineGuide(const AffineTransform&) const;
 
     bool operator==(const NativeText&) const = default;
