@@ -198,6 +198,24 @@ void nearlyEqualDots(benchmark::State& state) {
 }
 BENCHMARK(nearlyEqualDots)->Unit(benchmark::kMillisecond);
 
+// A wall full of windows, taken apart. "per window" is the time for each against that of the wall
+// with 900.
+void findHoles(benchmark::State& state) {
+    static double first = 0;
+    const int side = int(state.range(0));
+    PathBuilder builder;
+    builder.rectangle({0, 0, 2.0 * side, 2.0 * side});
+    for (int i = 0; i < side * side; i++)
+        builder.rectangle({2.0 * (i % side) + 0.5, 2.0 * (i / side) + 0.5, 1, 1});
+    const Path wall = builder.build().normalized(evenOdd);
+    double seconds = 0;
+    for (auto _ : state) seconds += secondsOf([&] { return wall.components(); });
+    const double each = seconds / double(state.iterations()) / (side * side);
+    if (side == 30) first = each;
+    state.counters["per window"] = each / first;
+}
+BENCHMARK(findHoles)->Arg(30)->Arg(300)->Unit(benchmark::kMillisecond);
+
 // One shape with many sides, a wave round a circle, cut by another one. "per segment" is the time
 // for each against that of the shape with 100.
 Path wave(int count, double turn) {

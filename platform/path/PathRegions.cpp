@@ -66,18 +66,22 @@ Path Path::stroked(const StrokeOptions& options, PathBudget* budget) const {
 }
 
 Path Path::strokePieces(const StrokeOptions& options) const {
-    PathBuilder area;
-    for (const std::vector<Segment>& piece : penPieces(*this, options)) {
-        area.move(piece.front().start());
+    const std::vector<std::vector<Segment>> pieces = penPieces(*this, options);
+    std::size_t count = 0;
+    for (const std::vector<Segment>& piece : pieces) count += piece.size() + 2;
+    std::vector<PathElement> area;
+    area.reserve(count);
+    for (const std::vector<Segment>& piece : pieces) {
+        area.push_back({PathElement::move, {piece.front().start()}});
         for (const Segment& side : piece) {
             if (side.isLine)
-                area.line(side.end());
+                area.push_back({PathElement::line, {side.end()}});
             else
-                area.cubic(side.points[1], side.points[2], side.end());
+                area.push_back({PathElement::cubic, {side.points[1], side.points[2], side.end()}});
         }
-        area.close();
+        area.push_back({PathElement::close, {}});
     }
-    return area.build();
+    return Path(std::move(area));
 }
 
 }  // namespace zerafin

@@ -242,6 +242,31 @@ TEST(PathRegions, keepUpWithDetailedDrawings) {
     }
 }
 
+// One curve begins on another and crosses it again soon.
+TEST(PathRegions, keepCurvesInOrderWhereOneBeginsOnAnother) {
+    using enum PathElement::Kind;
+    const Path cases[] = {
+        Path({{move, {{0, 0}}},
+              {cubic, {{3, 1}, {4, 0}, {5, 0}}},
+              {line, {{3, 3}}},
+              {cubic, {{4, 0}, {3, 1}, {0, 6}}},
+              {cubic, {{1, 2}, {3, 2}, {3, 6}}},
+              {line, {{4, 0}}},
+              {close}}),
+        Path({{move, {{5, 2}}},
+              {cubic, {{2, 2}, {6, 5}, {1, 0}}},
+              {line, {{2, 0}}},
+              {cubic, {{2, 5}, {6, 3}, {1, 2}}},
+              {cubic, {{5, 2}, {1, 0}, {5, 2}}},
+              {cubic, {{6, 5}, {1, 3}, {1, 0}}},
+              {close}}),
+    };
+    for (const Path& path : cases) {
+        const double expected = ScannedAreas(path, {}, nonZero).united;
+        EXPECT_NEAR(area(path.normalized(nonZero)), expected, 1e-3 * expected);
+    }
+}
+
 TEST(PathRegions, leaveNothingOfAShapeWithoutItself) {
     RandomShapes random(3);
     for (int i = 0; i < 300; i++) {

@@ -1,8 +1,47 @@
 #include "platform/path/region/ConnectedOutlines.h"
 
+#include <optional>
+
 #include "platform/path/region/BoxPairs.h"
 
 namespace zerafin::region {
+
+namespace {
+
+// The sides of a loop in rows by height, so that the winding around a point takes a look at a few
+// of them only, however many holes ask.
+class LoopRows {
+  public:
+    explicit LoopRows(const Contour& loop) : low(loop.box.minY()) {
+        double heights = 0;
+        for (const Segment& side : loop.segments) heights += side.controlPointBox().height;
+        // No more rows than keep the sides in three of them each.
+        const double most = heights > 0 ? 3 * loop.segments.size() * loop.box.height / heights : 1;
+        rows.resize(std::size_t(std::clamp(loop.segments.size() / 8.0, 1.0, std::max(most, 1.0))));
+        rowsPerUnit = loop.box.height > 0 ? double(rows.size()) / loop.box.height : 0;
+        for (const Segment& side : loop.segments) {
+            const Rect box = side.controlPointBox();
+            for (int i = rowAt(box.minY()), last = rowAt(box.maxY()); i <= last; i++)
+                rows[i].push_back(&side);
+        }
+    }
+
+    int windingAround(Point p) const {
+        int winding = 0;
+        for (const Segment* side : rows[rowAt(p.y)]) winding += side->windingAround(p);
+        return winding;
+    }
+
+  private:
+    int rowAt(double y) const {
+        return int(std::clamp((y - low) * rowsPerUnit, 0.0, double(rows.size() - 1)));
+    }
+
+    double low, rowsPerUnit = 0;
+    std::vector<std::vector<const Segment*>> rows;
+};
+
+}  // namespace
 
 std::vector<int> outerLoops(std::span<const Contour> loops) {
     std::vector<Box> boxes;
@@ -20,6 +59,7 @@ std::vector<int> outerLoops(std::span<const Contour> loops) {
     const auto isHole = [&](int i) { return areas[i] * largest < 0; };
     for (int i = 0; i < int(loops.size()); i++)
         if (!isHole(i)) outerLoops[i] = i;
+    std::vector<std::optional<LoopRows>> rows(loops.size());
     forEachOverlap(boxes, [&](int i, int j) {
         if (isHole(i) == isHole(j)) return;
         if (isHole(j)) std::swap(i, j);
@@ -27,7 +67,8 @@ std::vector<int> outerLoops(std::span<const Contour> loops) {
         if (!isSmaller(areas[i], areas[j]) || (outer >= 0 && !isSmaller(areas[j], areas[outer])))
             return;
         // Loops may touch in their nodes, never between them.
-        if (loops[j].windingAround(loops[i].segments[0].at(0.5)) != 0) outer = j;
+        if (!rows[j]) rows[j].emplace(loops[j]);
+        if (rows[j]->windingAround(loops[i].segments[0].at(0.5)) != 0) outer = j;
     });
     return outerLoops;
 }

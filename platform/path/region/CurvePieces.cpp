@@ -332,7 +332,8 @@ std::optional<int> CurvePieces::cutAlongside(const Shape& a, const Shape& b) {
     };
     const auto cutEnd = [&](const CurveGap::Place& place, const CurveGap::Place& next) {
         const double between = gap->betweenChords(place, next);
-        const bool isInOrder = place.gap > 0 ? between > tolerance : between < -tolerance;
+        const bool isInOrder = (place.gap > tolerance && between > tolerance) ||
+                               (place.gap < -tolerance && between < -tolerance);
         if (!isInOrder && cutEach(place)) meetAt(place.t);
     };
     const CurveGap::Place start = gap->start(), end = gap->end();
