@@ -664,6 +664,12 @@ class DocumentSession : public PaletteCommands {
         ObjectTransform transform;  // from the box to the document
     };
     std::optional<SelectionFrame> selectionFrame() const;
+    struct SelectionBoxes {
+        DrawingObjects objects;  // those that are shown
+        IDSet selection;
+        std::optional<Rect> measured, framed;
+    };
+    const SelectionBoxes& selectionBoxes() const;
     std::optional<Point> selectionPivot() const;
     std::optional<ResizeHandle> rotationZoneHandle(Point) const;
     static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
@@ -704,6 +710,8 @@ class DocumentSession : public PaletteCommands {
         DrawingObjects result;
     };
     mutable std::optional<Recolored> recoloredPreview;  // while a palette is previewed
+
+    mutable std::optional<SelectionBoxes> keptSelectionBoxes;
 
     // ---- Dragging
 

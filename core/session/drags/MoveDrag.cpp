@@ -4,6 +4,7 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "core/geometry/Coordinates.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/placing/FrameMapping.h"
@@ -99,26 +100,21 @@ bool DocumentSession::MoveDrag::update(const Pointer& pointer) {
         whole + snapped(std::move(query), pointer.modifiers, [&](const auto& filled) {
             return scene->snapMovingBounds(filled, whole, axes);
         });
+    // A move does no other harm to objects. This is cheaper than asking each of them.
+    if (!std::ranges::all_of(points, [&](Point p) { return isWithinLimit(p + offset); })) {
+        session.cancelGesture();
+        return false;
+    }
     translation = Translation{offset};
 
     DrawingObjects preview = before.objects;
-    bool isValid = true;
     if (kind == copying) {
-        for (const auto& copy : moved) {
-            preview.push_back(zerafin::moved(copy, offset));
-            isValid &= preview.back().isValid();
-        }
+        for (const auto& copy : moved) preview.push_back(zerafin::moved(copy, offset));
         session.selectedIDs = IDSet::of(moved);
     } else {
         for (std::size_t i = 0; i < preview.size(); ++i)
-            if (moving.contains(before.objects[i].id)) {
+            if (moving.contains(before.objects[i].id))
                 preview.edit(i) = zerafin::moved(before.objects[i], offset);
-                isValid &= preview[i].isValid();
-            }
-    }
-    if (!isValid) {
-        session.cancelGesture();
-        return false;
     }
     session.transformPreview = std::move(preview);
     return true;

@@ -93,6 +93,11 @@ TEST(MoveDrag, leavesNoTraceWhenCancelled) {
     session.cancelGesture();
     EXPECT_EQ(session.displayedObjects(), content.objects);
     EXPECT_EQ(session.selectedIDs(), IDSet{id(2)});
+
+    session.beginGesture({20, 20}, none);
+    session.updateGesture({1e13, 20}, none);  // further than documents reach
+    EXPECT_FALSE(session.isInteracting());
+    EXPECT_EQ(session.displayedObjects(), content.objects);
     EXPECT_FALSE(session.canUndo());
 }
 

@@ -32,15 +32,27 @@ std::optional<Rect> DocumentSession::selectionBounds() const {
     if (selectedIDs().empty()) return std::nullopt;
     if (const auto object = selectedObject())
         return object->geometry.is<LineGeometry>() ? object->selectionBounds() : object->bounds();
-    return unionBounds(selectedIDs(), displayedObjects());
+    return selectionBoxes().measured;
 }
 
 std::optional<Rect> DocumentSession::selectionDisplayBounds() const {
+    return selectionBoxes().framed;
+}
+
+// Every handle and every field asks for these, several times for each event of the pointer.
+const DocumentSession::SelectionBoxes& DocumentSession::selectionBoxes() const {
     const auto& index = displayedObjectIndex();
-    std::optional<Rect> box;
-    for (const auto& id : selectedIDs())
-        if (const auto* object = index.find(id)) box = united(box, object->selectionBounds());
-    return box;
+    const IDSet& selected = selectedIDs();
+    if (keptSelectionBoxes && keptSelectionBoxes->objects.sharesStorage(index.objects()) &&
+        keptSelectionBoxes->selection == selected)
+        return *keptSelectionBoxes;
+
+    std::optional<Rect> framed;
+    for (const auto& id : selected)
+        if (const auto* object = index.find(id)) framed = united(framed, object->selectionBounds());
+    keptSelectionBoxes = {index.objects(), selected, unionBounds(selected, index.objects()),
+                          framed};
+    return *keptSelectionBoxes;
 }
 
 std::optional<Rect> DocumentSession::selectionBoundsOfGroup(const UUID& groupID) const {
