@@ -35,6 +35,8 @@ TEST(EarlierObjects, comeBackFromTheirDifferences) {
         EXPECT_EQ(EarlierObjects(earlier, c.later).restored(c.later), earlier);
         EXPECT_EQ(EarlierObjects(c.later, earlier).restored(earlier), c.later);
     }
+    // Two of the six rectangles were edited, and only these are kept.
+    EXPECT_EQ(EarlierObjects(earlier, edited).byteCount(), 2 * sizeof(DrawingObject));
 }
 
 }  // namespace

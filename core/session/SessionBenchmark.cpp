@@ -108,6 +108,64 @@ BENCHMARK(MoveVertex)->Unit(benchmark::kMillisecond);
 BENCHMARK(Select)->Unit(benchmark::kMillisecond);
 BENCHMARK(Press)->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
 
+// ---- Editing
+
+void Nudge(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    for (auto _ : state) {
+        session.nudge(1, 0);
+        show(session);
+    }
+}
+
+void UndoAndRedo(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    session.nudge(1, 0);
+    for (auto _ : state) {
+        session.undo();
+        session.redo();
+    }
+}
+
+void PickColor(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    session.beginColorPicker();
+    int step = 0;
+    for (auto _ : state) {
+        const double red = ++step % 100 / 100.0;
+        if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
+            state.SkipWithError("nothing is previewed");
+        show(session);
+    }
+}
+
+void MakeColorOpaque(benchmark::State& state) {
+    LargeSession session(1);
+    const auto white = SourceColor::rgb(1, 1, 1);
+    for (auto _ : state) {
+        session.setOpacity(50);
+        const auto bake = session.prepareVisibleColorBake(white, SourceColor::Space::sRGB, false);
+        if (!session.commitVisibleColorBake(bake, white, SourceColor::Space::sRGB))
+            state.SkipWithError("the colour stays");
+    }
+}
+
+void FindObject(benchmark::State& state) {
+    const LargeSession session(0);
+    int step = 0;
+    for (auto _ : state) {
+        ++step;
+        benchmark::DoNotOptimize(
+            session.object({step * 37 % 10'000 * 1.0, step * 91 % 10'000 * 1.0}));
+    }
+}
+
+BENCHMARK(Nudge)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(UndoAndRedo)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(PickColor)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(MakeColorOpaque)->Unit(benchmark::kMillisecond);
+BENCHMARK(FindObject)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 }  // namespace zerafin
