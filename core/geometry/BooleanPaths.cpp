@@ -17,18 +17,15 @@ const char* describe(BooleanPathError::Reason reason) {
     switch (reason) {
         case BooleanPathError::tooComplex:
             return "Combine at most 32 objects with 2,048 total path segments. Simplify the "
-                   "selection "
-                   "first.";
+                   "selection first.";
         case BooleanPathError::tooDetailed:
             return "The selected paths are too detailed to combine. Simplify the selection first.";
         case BooleanPathError::divisionTooComplex:
             return "Divide supports at most 256 contours/regions and 10,000 total anchors. "
-                   "Simplify the "
-                   "selection; original artwork is unchanged.";
+                   "Simplify the selection; original artwork is unchanged.";
         case BooleanPathError::invalidResult:
             return "The vector operation could not produce a supported editable path. Original "
-                   "artwork "
-                   "is unchanged.";
+                   "artwork is unchanged.";
     }
     return "";
 }

@@ -60,9 +60,10 @@ struct DrawingObject {
     // Resized so that localFrameBounds() becomes the given box. It may no longer be valid.
     DrawingObject settingSelectionBounds(bool wholePixels, const Rect&) const;
 
-    // The area that the stroke covers. Empty without a usable stroke, and for outlines too tangled
-    // to be stroked.
-    Path localStrokePath() const;
+    // The area that the stroke covers; empty without a usable stroke. Throws PathTooComplex for
+    // outlines too tangled to be stroked.
+    Path strokeOutline() const;
+    Path localStrokePath() const;                    // the same, empty where that throws
     Path strokePath() const;                         // in document coordinates
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
     Point lineBodyOffset() const;                    // to its middle, which may lie beside the line

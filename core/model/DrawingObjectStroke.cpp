@@ -216,14 +216,17 @@ bool DrawingObject::hasValidStrokeStyle() const {
     return total <= maximumLength;
 }
 
-Path DrawingObject::localStrokePath() const {
+Path DrawingObject::strokeOutline() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
+    if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
+    if (const auto* compound = geometry.as<CompoundPath>()) return compoundStroke(*compound, style);
+    return clippedBand(geometry.path(), style);
+}
+
+Path DrawingObject::localStrokePath() const {
     try {
-        if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
-        if (const auto* compound = geometry.as<CompoundPath>())
-            return compoundStroke(*compound, style);
-        return clippedBand(geometry.path(), style);
+        return strokeOutline();
     } catch (const PathTooComplex&) {
         return {};
     }

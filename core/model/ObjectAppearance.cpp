@@ -49,14 +49,14 @@ bool ObjectAppearance::hasValidSwatchLinks(const DocumentPalette& palette) const
     return fill.hasValidSwatchLink(palette.swatches) && stroke.hasValidSwatchLink(palette.swatches);
 }
 
-std::optional<ObjectAppearance> ObjectAppearance::mappingGradients(const Rect& from,
-                                                                   const Rect& to) const {
+std::optional<ObjectAppearance> ObjectAppearance::mappingGradients(
+    const Rect& from, const Rect& to, const AffineTransform& placement) const {
     ObjectAppearance result = *this;
-    if (from == to) return result;
+    if (from == to && placement.isIdentity()) return result;
     for (Paint* paint : {&result.fill, &result.stroke}) {
         const auto* gradient = paint->gradient();
         if (!gradient) continue;
-        const auto mapped = remappedPaint(*gradient, from, to);
+        const auto mapped = remappedPaint(*gradient, from, to, placement);
         if (!mapped) return std::nullopt;
         *paint = *mapped;
     }

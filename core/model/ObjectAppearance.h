@@ -80,9 +80,10 @@ struct ObjectAppearance {
     bool isValid() const;
     bool hasValidSwatchLinks(const DocumentPalette&) const;  // of both paints
 
-    // Keeps the colours of gradients in place when the object's bounds change. Nothing when one of
-    // them can't be kept.
-    std::optional<ObjectAppearance> mappingGradients(const Rect& from, const Rect& to) const;
+    // Keeps the colours of gradients in place when the object's bounds change, or moves them with
+    // `placement`. Nothing when one of them can't be kept.
+    std::optional<ObjectAppearance> mappingGradients(const Rect& from, const Rect& to,
+                                                     const AffineTransform& placement = {}) const;
 
     bool operator==(const ObjectAppearance&) const = default;
 };

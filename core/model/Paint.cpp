@@ -1,6 +1,7 @@
 #include "core/model/Paint.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/json/CaseCoding.h"
 
@@ -73,26 +74,32 @@ void decode(const json::Value& in, Paint& paint) {
 }
 
 std::optional<GradientPaint> remappedPaint(const GradientPaint& paint, const Rect& from,
-                                           const Rect& to) {
+                                           const Rect& to, const AffineTransform& placement) {
     for (const double side : {from.extentX(), from.extentY(), to.extentX(), to.extentY()})
         if (!(side > 0)) return std::nullopt;
 
-    const Point scale{to.extentX() / from.extentX(), to.extentY() / from.extentY()};
-    const auto unscaled = [&](Point p) { return Point{p.x / scale.x, p.y / scale.y}; };
-    const Point offset{(to.minX() - from.minX()) / from.extentX(),
-                       (to.minY() - from.minY()) / from.extentY()};
+    // From one unit box to the other, and back without the offset.
+    const auto unitBox = [](const Rect& box) {
+        return AffineTransform{box.extentX(), 0, 0, box.extentY(), box.minX(), box.minY()};
+    };
+    const AffineTransform map =
+        unitBox(from).concatenating(placement).concatenating(unitBox(to).inverted());
+    const AffineTransform back = map.inverted();
     const Point way = paint.end - paint.start;
 
     GradientPaint result = paint;
-    result.start = unscaled(paint.start - offset);
+    result.start = map.apply(paint.start);
     if (paint.kind == GradientPaint::Kind::radial) {
-        result.end = result.start + unscaled(way);
-        result.radialAspect = paint.radialAspect * scale.x / scale.y;
+        // Where the new axes lie in the circle that the old ellipses are stretched from.
+        const Point x{back.a, back.b / paint.radialAspect}, y{back.c, back.d / paint.radialAspect};
+        if (std::abs(dot(x, y)) > 1e-9 * length(x) * length(y)) return std::nullopt;
+        result.end = result.start + map.applyLinear(way);
+        result.radialAspect = length(x) / length(y);
     } else {
         // Lines of one colour stay where they are. They are square to the gradient in the unit box
-        // only, so its new direction is not the old one stretched.
-        const Point scaled{way.x * scale.x, way.y * scale.y};
-        result.end = result.start + scaled * (dot(way, way) / dot(scaled, scaled));
+        // only, so its new direction is not the old one mapped.
+        const Point across{dot(way, {back.a, back.b}), dot(way, {back.c, back.d})};
+        result.end = result.start + across * (dot(way, way) / dot(across, across));
     }
     if (!result.isValid()) return std::nullopt;
     return result;

@@ -67,7 +67,9 @@ void encode(json::Writer&, const Paint&);
 void decode(const json::Value&, Paint&);
 
 // The gradient for a box that takes the place of another one, with the same colours at the same
-// points. Nothing when a box has no area or the gradient leaves its limits.
-std::optional<GradientPaint> remappedPaint(const GradientPaint&, const Rect& from, const Rect& to);
+// points, or at those where `placement` puts them. Nothing when a box has no area, the gradient
+// leaves its limits, or its ellipses would lie aslant.
+std::optional<GradientPaint> remappedPaint(const GradientPaint&, const Rect& from, const Rect& to,
+                                           const AffineTransform& placement = {});
 
 }  // namespace zerafin

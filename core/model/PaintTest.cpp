@@ -62,22 +62,32 @@ TEST(Paint, swatchLinksHoldWhileTheColourIsTheSame) {
 
 TEST(Paint, remappedGradientsKeepEveryColourInPlace) {
     const Rect from{10, 20, 100, 40}, to{-30, 25, 250, 10};
-    auto radial = gradient(GradientPaint::Kind::radial, {0.4, 0.6}, {0.9, 0.8});
+    const auto linear = gradient(GradientPaint::Kind::linear, {0.1, 0.2}, {0.8, 0.5});
+    auto radial = gradient(GradientPaint::Kind::radial, {0.4, 0.6}, {0.9, 0.8}), circle = radial;
     radial.radialAspect = 1.5;
-    for (const auto& paint :
-         {gradient(GradientPaint::Kind::linear, {0.1, 0.2}, {0.8, 0.5}), radial}) {
-        const auto mapped = remappedPaint(paint, from, to);
+    circle.radialAspect = 2.5;  // as seen
+    const AffineTransform quarter{0, 1, -1, 0, 5, 7}, turn{0.6, 0.8, -0.8, 0.6, 5, 7},
+        skew{1, 0.5, 0.2, 2, 5, 7};
+    const struct {
+        GradientPaint paint;
+        AffineTransform placement;
+    } cases[] = {{linear, {}},   {radial, {}},   {linear, turn},
+                 {linear, skew}, {circle, turn}, {radial, quarter}};
+    for (const auto& [paint, placement] : cases) {
+        const auto mapped = remappedPaint(paint, from, to, placement);
         ASSERT_TRUE(mapped);
         for (const Point p : {Point{10, 20}, Point{60, 30}, Point{110, 25}, Point{-20, 80}}) {
-            const auto unit = [&](const Rect& box) {
-                return Point{(p.x - box.x) / box.width, (p.y - box.y) / box.height};
+            const auto unit = [](Point point, const Rect& box) {
+                return Point{(point.x - box.x) / box.width, (point.y - box.y) / box.height};
             };
-            EXPECT_NEAR(paint.parameter(unit(from)), mapped->parameter(unit(to)), 1e-9);
+            EXPECT_NEAR(paint.parameter(unit(p, from)),
+                        mapped->parameter(unit(placement.apply(p), to)), 1e-9);
         }
-        EXPECT_EQ(remappedPaint(paint, from, from), paint);
-        EXPECT_FALSE(remappedPaint(paint, from, {0, 0, 10, 0}));
-        EXPECT_FALSE(remappedPaint(paint, from, {0, 0, 1e-9, 10}));  // beyond a gradient's limits
     }
+    EXPECT_EQ(remappedPaint(linear, from, from), linear);
+    EXPECT_FALSE(remappedPaint(linear, from, {0, 0, 10, 0}));
+    EXPECT_FALSE(remappedPaint(linear, from, {0, 0, 1e-9, 10}));  // beyond a gradient's limits
+    EXPECT_FALSE(remappedPaint(radial, from, to, turn));          // an ellipse aslant
 }
 
 TEST(ArtworkColorPolicy, acceptsThePaletteAlone) {

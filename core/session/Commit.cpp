@@ -14,14 +14,13 @@
 
 namespace zerafin {
 
-namespace {
-
-// Why an edit is refused, for the user.
-std::string refusalReason() {
+std::string DocumentSession::refusalReason() {
     try {
         throw;
     } catch (const ConcentricFailure& failure) {
         return failure.what();
+    } catch (const BooleanPathError& error) {
+        return error.what();
     } catch (const NativeDocumentError& error) {
         if (error.reason() == NativeDocumentError::tooComplex)
             return "The document would exceed the supported complexity limits.";
@@ -32,8 +31,6 @@ std::string refusalReason() {
         return "There is not enough memory for this edit.";
     }
 }
-
-}  // namespace
 
 DocumentSession::Snapshot DocumentSession::captureSnapshot() const {
     return {artboards(),   activeArtboardID(),    activeLayerID(),   objects(),

@@ -49,6 +49,7 @@ struct AppearanceEdit;
 class AppearanceTargets;
 struct ArtboardCopy;
 class CanvasObjectIndex;
+struct CombinedShapes;
 struct SnapQuery;
 
 // An open document: what a host holds for each of its windows.
@@ -634,6 +635,7 @@ class DocumentSession : public PaletteCommands {
     bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
     bool refuse(const std::string& reason);  // without anything to bring back
     bool refuseFailure();                    // the same, for an exception that is being handled
+    static std::string refusalReason();      // of such an exception
     // Whether a document could hold this. The status says why not.
     bool acceptsContent(const NativeDocumentContent&);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
@@ -822,6 +824,18 @@ class DocumentSession : public PaletteCommands {
                                                          bool keepsFractions, Point offset) const;
     void bend(const UUID& vertexID, PointBend);
     std::optional<SeparatedObjects> separationPlan(PathSeparationMode) const;
+
+    // ---- Shapes
+
+    DrawingObjects booleanOperands() const;  // the selected objects, bottom first
+    // The one selected object with the vertices merged that lie on each other.
+    std::optional<DrawingObject> mergeCandidate() const;
+    bool commitMerge(const DrawingObject& merged);
+    bool commitCombined(std::optional<BooleanOperation>, std::string actionName,
+                        CombinedShapes (*combine)(const DrawingObjects& operands));
+    bool report(const std::string& outcome, bool hasChanged);  // the latter
+    // Turns the selected texts into outlines, or says why they can't be.
+    std::optional<std::string> outlineTexts(DrawingObjects&) const;
 
     // ---- Appearance
 

@@ -49,7 +49,9 @@ void expectPromises(const DocumentSession& session) {
             ++selected;
             ASSERT_TRUE(session.isEditable(object));
         }
-    ASSERT_EQ(selected, session.selectedIDs().size());
+    if (!session.isCopyDragging()) {  // dragged copies are selected before they exist
+        ASSERT_EQ(selected, session.selectedIDs().size());
+    }
     if (session.pointEditing()) {
         ASSERT_TRUE(session.selectedIDs().contains(session.pointEditing()->objectID));
     }

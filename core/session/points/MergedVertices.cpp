@@ -68,7 +68,32 @@ void weldAround(CompoundPath& path, const IDSet& moved) {
     path.welds = std::move(welds);
 }
 
+std::size_t distinctVertexCount(const CompoundPath& path) {
+    std::size_t count = path.vertices().size();
+    for (const auto& weld : path.welds) count -= weld.size() - 1;
+    return count;
+}
+
 }  // namespace
+
+IDSet leadingWelds(const IDSet& vertexIDs, std::span<const CompoundPath::Weld> welds) {
+    std::vector<UUID> members, leaders;
+    for (const auto& weld : welds)
+        if (meet(weld, vertexIDs)) {
+            members.insert(members.end(), weld.begin(), weld.end());
+            leaders.push_back(weld.front());
+        }
+    return vertexIDs.subtracting(std::move(members)).united(std::move(leaders));
+}
+
+std::optional<CompoundPath> mergingOverlappingVertices(const CompoundPath& path) {
+    CompoundPath merged = path;
+    merged.weldOverlappingVertices();
+    const bool anyWelded = distinctVertexCount(merged) < distinctVertexCount(path);
+    if (!anyWelded) merged.welds = path.welds;
+    if (!merged.cleanOverlappingVertices() && !anyWelded) return std::nullopt;
+    return merged;
+}
 
 DrawingObject mergingDroppedVertices(const DrawingObject& object, const IDSet& movedVertexIDs,
                                      PointEditingState& state) {
@@ -100,14 +125,7 @@ DrawingObject mergingDroppedVertices(const DrawingObject& object, const IDSet& m
 
     path->cleanOverlappingVertices(&moved);
     weldAround(*path, moved);
-    std::vector<UUID> members, leaders;
-    for (const auto& weld : path->welds)
-        if (meet(weld, state.selectedVertexIDs)) {
-            members.insert(members.end(), weld.begin(), weld.end());
-            leaders.push_back(weld.front());
-        }
-    state.selectedVertexIDs =
-        state.selectedVertexIDs.subtracting(std::move(members)).united(std::move(leaders));
+    state.selectedVertexIDs = leadingWelds(state.selectedVertexIDs, path->welds);
     return objectWithCompound(std::move(*path), object);
 }
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
+#include "core/geometry/CompoundPath.h"
 #include "core/model/DrawingObject.h"
 #include "core/session/points/PointEditingState.h"
 
@@ -10,5 +14,12 @@ namespace zerafin {
 // vertices that stand for the welds.
 DrawingObject mergingDroppedVertices(const DrawingObject&, const IDSet& movedVertexIDs,
                                      PointEditingState&);
+
+// The path with all vertices that lie on each other welded and cleaned up. Nothing when there are
+// none.
+std::optional<CompoundPath> mergingOverlappingVertices(const CompoundPath&);
+
+// The vertices with the first one of a weld in place of any others of it.
+IDSet leadingWelds(const IDSet& vertexIDs, std::span<const CompoundPath::Weld>);
 
 }  // namespace zerafin

@@ -187,5 +187,17 @@ TEST(MergingVertices, weldsWhatMeetsAndBendsItAlike) {
     }
 }
 
+TEST(MergingVertices, weldsAllThatLieOnEachOther) {
+    const CompoundPath plain{
+        .contours = {{{corner(1, {0, 0}), corner(2, {9, 0}), corner(3, {9, 9})}}}};
+    EXPECT_FALSE(mergingOverlappingVertices(plain));
+    CompoundPath twice = plain;
+    twice.contours.edit()[0].nodes.push_back(corner(4, {9, 9}));
+    const auto merged = mergingOverlappingVertices(twice);
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(merged->welds, (SharedList<CompoundPath::Weld>{{id(3), id(4)}}));
+    EXPECT_FALSE(mergingOverlappingVertices(*merged));
+}
+
 }  // namespace
 }  // namespace zerafin::test

@@ -4,6 +4,15 @@ namespace zerafin::test {
 
 std::vector<WalkStep> shapeSteps() {
     return {
+        {"combineSelection",
+         [](auto& s, auto& r) {
+             s.combineSelection(pick(r, 2) ? BooleanOperation::unite
+                                           : BooleanOperation::minusFront);
+         }},
+        {"subtractFromEach", [](auto& s, auto&) { s.subtractFromEach(); }},
+        {"divideSelection", [](auto& s, auto&) { s.divideSelection(); }},
+        {"convertStrokeToShape", [](auto& s, auto&) { s.convertStrokeToShape(); }},
+        {"createOutlines", [](auto& s, auto&) { s.createOutlines(); }},
         {"setCornerRadius", [](auto& s, auto& r) { s.setCornerRadius(pick(r, 40) - 2); }},
         {"fitAndLinkObjects", [](auto& s, auto&) { s.fitAndLinkObjects(); }},
         {"linkConcentricCorners",
