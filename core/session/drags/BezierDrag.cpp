@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
-#include "core/session/placing/FrameMapping.h"
 #include "core/session/points/CurveNodeEditing.h"
 #include "core/session/points/EditableOutline.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/session/placing/FrameMapping.h"
+#include "core/model/ReplacedObjects.h"
 #include "platform/base/NumberText.h"
 
 namespace zerafin {

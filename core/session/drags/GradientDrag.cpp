@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/geometry/Coordinates.h"
+#include "core/model/ReplacedObjects.h"
 #include "core/session/appearance/AppearanceEdit.h"
 #include "core/session/appearance/GradientAxis.h"
-#include "core/session/placing/FrameMapping.h"
 #include "platform/base/Text.h"
 
 namespace zerafin {

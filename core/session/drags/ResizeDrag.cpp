@@ -1,6 +1,7 @@
 #include "core/session/drags/ResizeDrag.h"
 
 #include "core/geometry/Coordinates.h"
+#include "core/model/ReplacedObjects.h"
 #include "core/session/placing/FrameMapping.h"
 #include "platform/base/LocalizedNumber.h"
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/drags/BezierDrag.h"
 #include "core/session/drags/MoveDrag.h"
-#include "core/session/placing/FrameMapping.h"
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MergedVertices.h"
 #include "core/session/points/MovingVertices.h"

@@ -100,14 +100,6 @@ bool isPlainBox(const DrawingObject& object) {
            rectIsValid(object.geometry.bounds(), true);
 }
 
-DrawingObjects replacing(const DrawingObjects& objects, const DrawingObjects& replacements) {
-    const auto positions = positionsByID(replacements);
-    DrawingObjects result = objects;
-    for (std::size_t i = 0; i < result.size(); ++i)
-        if (const auto found = positions.find(result[i].id)) result.edit(i) = replacements[*found];
-    return result;
-}
-
 DrawingObject moved(const DrawingObject& object, Point offset) {
     if (isWhole(offset)) return object.translated(offset.x, offset.y);
     DrawingObject result = object;

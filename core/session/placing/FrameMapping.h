@@ -15,12 +15,6 @@ std::optional<DrawingObjects> mapObjects(const DrawingObjects&, const IDSet& sel
 // Upright, at its place without a transform, and with whole edges.
 bool isPlainBox(const DrawingObject&);
 
-// The list with the objects of the same ids replaced.
-DrawingObjects replacing(const DrawingObjects&, const DrawingObjects& replacements);
-inline DrawingObjects replacing(const DrawingObjects& objects, DrawingObject replacement) {
-    return replacing(objects, DrawingObjects{std::move(replacement)});
-}
-
 // Moved without a loss: whole offsets go into the geometry, others into the transform.
 DrawingObject moved(const DrawingObject&, Point offset);
 

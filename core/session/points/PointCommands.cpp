@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
 #include "core/session/points/CurveNodeEditing.h"
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MovingVertices.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/base/NativeDocumentError.h"
+#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MergedVertices.h"
 #include "core/session/shapes/CombinedShapes.h"

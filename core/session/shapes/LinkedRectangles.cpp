@@ -1,8 +1,8 @@
 #include "core/geometry/Coordinates.h"
 #include "core/model/LinkedSelection.h"
+#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 
