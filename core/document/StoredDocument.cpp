@@ -60,14 +60,13 @@ void divideCommonLayer(const StoredLayer& common, std::vector<Artboard>& artboar
     }
 }
 
-// Until there was a choice, the body of a line always lay where it does now on demand.
+}  // namespace
+
 void restoreLinePlacement(DrawingObject& object) {
     const auto* compound = object.geometry.as<CompoundPath>();
     object.appearance.strokeStyle.usesLegacyLinePlacement =
         object.geometry.is<LineGeometry>() || (compound && !compound->lines.empty());
 }
-
-}  // namespace
 
 StoredDocument StoredDocument::from(const NativeDocumentContent& content,
                                     const ColorProfileTable& profiles) {

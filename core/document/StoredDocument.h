@@ -108,5 +108,10 @@ struct StoredDocument {
 // Whether a document keeps to the version that it declares: it has nothing newer, and all that the
 // version demands. `source` is what the document was decoded from.
 bool keepsToItsVersion(const StoredDocument&, const json::Value& source, const ColorProfileTable&);
+bool keepsToItsVersion(const StoredObject&, std::int64_t version);
+
+// Until version 30, which gave the choice, the body of a line always lay where it does now on
+// demand.
+void restoreLinePlacement(DrawingObject&);
 
 }  // namespace zerafin

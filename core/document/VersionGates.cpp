@@ -227,6 +227,10 @@ bool admit(const Gates& gates, std::int64_t version, const Subject& subject) {
 
 }  // namespace
 
+bool keepsToItsVersion(const StoredObject& object, std::int64_t version) {
+    return admit(objectGates, version, object);
+}
+
 bool keepsToItsVersion(const StoredDocument& stored, const json::Value& source,
                        const ColorProfileTable& profiles) {
     if (!admit(documentGates, stored.version, Document{stored, source, profiles})) return false;
@@ -239,7 +243,7 @@ bool keepsToItsVersion(const StoredDocument& stored, const json::Value& source,
     if (stored.artboard && !admitArtboard(*stored.artboard)) return false;
     if (stored.artboards && !std::ranges::all_of(*stored.artboards, admitArtboard)) return false;
     return std::ranges::all_of(stored.objects, [&](const StoredObject& object) {
-        return admit(objectGates, stored.version, object);
+        return keepsToItsVersion(object, stored.version);
     });
 }
 

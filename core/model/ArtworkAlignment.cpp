@@ -3,6 +3,8 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "core/model/ObjectGroups.h"
+
 namespace zerafin {
 
 namespace {
@@ -54,10 +56,6 @@ double wholeDistance(double distance, ArtworkAlignment alignment, bool withinSel
 
 }  // namespace
 
-UUID alignmentUnit(const DrawingObject& object) {
-    return object.groupPath.empty() ? object.id : object.groupPath.back();
-}
-
 std::optional<AlignmentOffsets> alignedObjects(const DrawingObjects& objects,
                                                ArtworkAlignment alignment,
                                                const AlignmentTarget& target,
@@ -67,7 +65,7 @@ std::optional<AlignmentOffsets> alignedObjects(const DrawingObjects& objects,
     std::vector<Rect> boxes;  // of the units, in the order of their first objects
     std::vector<std::size_t> unitOf;
     for (const auto& object : objects) {
-        const auto [unit, isNew] = units.try_emplace(alignmentUnit(object), boxes.size());
+        const auto [unit, isNew] = units.try_emplace(selectionUnit(object), boxes.size());
         if (isNew) boxes.push_back(Rect::null());
         boxes[unit->second] = boxes[unit->second].united(object.visualBounds());
         unitOf.push_back(unit->second);

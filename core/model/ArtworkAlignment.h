@@ -50,9 +50,6 @@ struct AlignmentOffsets {
     double maximumVisualOffset = 0;  // that remains because of that
 };
 
-// The outermost group of an object, or its own id: what moves as one when artwork is aligned.
-UUID alignmentUnit(const DrawingObject&);
-
 // `reference` is the box of a fixed target. Nothing when a box is empty or not finite.
 std::optional<AlignmentOffsets> alignedObjects(const DrawingObjects&, ArtworkAlignment,
                                                const AlignmentTarget&,

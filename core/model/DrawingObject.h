@@ -89,6 +89,20 @@ using DrawingObjects = RecordList<DrawingObject>;
 
 IDTable positionsByID(const DrawingObjects&);
 
+// The list with the selected objects changed; nothing when one of them would become invalid.
+template <class Change>
+std::optional<DrawingObjects> changing(const DrawingObjects& objects, const IDSet& selected,
+                                       Change change) {
+    DrawingObjects result = objects;
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        if (selected.contains(objects[i].id)) {
+            auto& object = result.edit(i);
+            change(object);
+            if (!object.isValid()) return std::nullopt;
+        }
+    return result;
+}
+
 // For an object that is made without an appearance.
 const ObjectAppearance& defaultAppearance(const DrawingGeometry&);
 

@@ -10,6 +10,11 @@ namespace zerafin {
 // Whatever follows a group in one path must follow it in all.
 bool groupsNest(const DrawingObjects&);
 
+// What is selected and moved as one: the outermost group of an object, or the object itself.
+inline const UUID& selectionUnit(const DrawingObject& object) {
+    return object.groupPath.empty() ? object.id : object.groupPath.back();
+}
+
 // Throws NativeDocumentError::invalidContent when groups don't nest or when one has an id that is
 // in use elsewhere.
 void validateGroupPaths(const DrawingObjects&, const IDTable& usedIDs);

@@ -34,6 +34,15 @@ std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
     });
 }
 
+Rect ReferenceImage::placement(Size pixels, Size artboard) {
+    const double scale =
+        std::min({1.0, artboard.width / pixels.width, artboard.height / pixels.height});
+    const Size size{std::max(1.0, std::round(scale * pixels.width)),
+                    std::max(1.0, std::round(scale * pixels.height))};
+    return {std::round((artboard.width - size.width) / 2),
+            std::round((artboard.height - size.height) / 2), size.width, size.height};
+}
+
 bool ReferenceImage::isValid() const {
     for (const double value :
          {bounds.minX(), bounds.minY(), bounds.maxX(), bounds.maxY(), bounds.width, bounds.height})

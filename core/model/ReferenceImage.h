@@ -24,6 +24,10 @@ struct ReferenceImage {
     // Upright. The last few pictures stay decoded.
     static std::optional<Image> cachedImage(const Data&);
 
+    // Where a new picture is put on an artboard: in the middle, on whole points, and smaller when
+    // it doesn't fit.
+    static Rect placement(Size pixels, Size artboard);
+
     bool isValid() const;
     // Of the pixel under a point in the same coordinates as the bounds, in sRGB.
     std::optional<SourceColor> sampleColor(Point) const;

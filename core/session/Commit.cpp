@@ -24,6 +24,8 @@ std::string DocumentSession::refusalReason() {
     } catch (const NativeDocumentError& error) {
         if (error.reason() == NativeDocumentError::tooComplex)
             return "The document would exceed the supported complexity limits.";
+        if (error.reason() == NativeDocumentError::tooLarge)
+            return "The document would exceed the 32 MiB file limit.";
         return "The edit would make the document invalid.";
     } catch (const PathTooComplex&) {
         return "The artwork is too detailed for this edit.";
@@ -67,9 +69,7 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
         }
         edited = normalizedGroupPaths(edited, before.objects);
 
-        const NativeDocumentContent valid = before.content();
-        NativeDocumentContent{artboards(), edited, snapping(), palette(), defaultArtboardSize()}
-            .validate(&valid);
+        requireSavable({artboards(), edited, snapping(), palette(), defaultArtboardSize()}, before);
     } catch (const std::exception&) {
         return refuseEdit(before, refusalReason());
     }
@@ -108,11 +108,17 @@ bool DocumentSession::refuse(const std::string& reason) {
     return false;
 }
 
-bool DocumentSession::acceptsContent(const NativeDocumentContent& content) {
+void DocumentSession::requireSavable(const NativeDocumentContent& edited, const Snapshot& before) {
+    const NativeDocumentContent valid = before.content();
+    edited.validate(&valid);
+    fileSize.check(edited);
+}
+
+bool DocumentSession::acceptsContent(const NativeDocumentContent& edited, const Snapshot& before) {
     try {
-        content.validate();
+        requireSavable(edited, before);
         return true;
-    } catch (const NativeDocumentError&) {
+    } catch (const std::exception&) {
         return refuseFailure();
     }
 }

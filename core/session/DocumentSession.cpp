@@ -82,8 +82,14 @@ Data DocumentSession::nativeDocumentData(
     for (const auto& board : artboards())
         if (const auto mode = previewModes().find(board.id); mode != previewModes().end())
             modes.insert(*mode);
-    return NativeDocumentFormat::encode(
-        NativeDocumentFile{documentContent(), window, modes, toolSettings()});
+    try {
+        return NativeDocumentFormat::encode(
+            NativeDocumentFile{documentContent(), window, modes, toolSettings()});
+    } catch (const NativeDocumentError& error) {
+        // A document that leaves no room for the state of its session is saved without.
+        if (error.reason() != NativeDocumentError::tooLarge) throw;
+        return NativeDocumentFormat::encode(documentContent());
+    }
 }
 
 std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(

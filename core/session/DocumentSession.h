@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/color/DocumentPalette.h"
+#include "core/document/FileSizeCheck.h"
 #include "core/document/NativeDocumentFormat.h"
 #include "core/geometry/BooleanPaths.h"
 #include "core/model/Artboard.h"
@@ -300,6 +301,9 @@ class DocumentSession : public PaletteCommands {
     bool paste(const Data&);
     bool importReferenceImage(const Data&);
 
+    std::optional<std::string> paddingUnavailableReason() const;
+    std::optional<std::string> paddingSelectionUnavailableReason() const;  // also during a drag
+    std::optional<double> commonPaddingValue(PaddingField) const;  // nothing when the boxes differ
     bool setPadding(PaddingField, double);
     bool clearPadding();
 
@@ -636,8 +640,10 @@ class DocumentSession : public PaletteCommands {
     bool refuse(const std::string& reason);  // without anything to bring back
     bool refuseFailure();                    // the same, for an exception that is being handled
     static std::string refusalReason();      // of such an exception
-    // Whether a document could hold this. The status says why not.
-    bool acceptsContent(const NativeDocumentContent&);
+    // Throws NativeDocumentError for what can't be saved and opened again.
+    void requireSavable(const NativeDocumentContent& edited, const Snapshot& before);
+    // The same as a question. The status says why not.
+    bool acceptsContent(const NativeDocumentContent& edited, const Snapshot& before);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
     DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
@@ -661,6 +667,9 @@ class DocumentSession : public PaletteCommands {
     DrawingObjects stackingOrdered(const DrawingObjects&) const;
     DrawingObjects activeObjects() const;  // those of the active artboard, in stacking order
     DrawingObjects selectableObjects() const;
+    DrawingObjects lockedObjects(const UUID& artboardID) const;
+    bool setLocked(const IDSet&, bool locked, std::string actionName);
+    std::optional<DrawingObjects> vertexDeletionPlan() const;  // nothing when none can go
     struct SelectionFrame {
         Rect box;
         ObjectTransform transform;  // from the box to the document
@@ -695,6 +704,7 @@ class DocumentSession : public PaletteCommands {
     Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
     std::map<UUID, UUID> activeLayerByArtboard;
     UndoManager history{200, 1 << 30};
+    FileSizeCheck fileSize;
     std::optional<RepeatOperation> repeatOperation;
     bool repeatCreatesCopies = false;
     bool holdsNotifications = false;  // while the document is only half in place

@@ -13,8 +13,9 @@ std::vector<WalkStep> allSteps() {
         {"redo", [](auto& session, auto&) { session.redo(); }},
         {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
     };
-    for (const auto steps : {selectionSteps, layerSteps, artboardSteps, pointerSteps, placingSteps,
-                             pointEditingSteps, appearanceSteps, paletteSteps, shapeSteps})
+    for (const auto steps :
+         {selectionSteps, layerSteps, artboardSteps, arrangeSteps, clipboardSteps, pointerSteps,
+          placingSteps, pointEditingSteps, appearanceSteps, paletteSteps, shapeSteps})
         for (auto& step : steps()) all.push_back(std::move(step));
     return all;
 }

@@ -52,6 +52,8 @@ struct WalkStep {
 std::vector<WalkStep> selectionSteps();
 std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
+std::vector<WalkStep> arrangeSteps();
+std::vector<WalkStep> clipboardSteps();
 std::vector<WalkStep> pointerSteps();
 std::vector<WalkStep> pointEditingSteps();
 std::vector<WalkStep> placingSteps();

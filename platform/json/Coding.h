@@ -185,6 +185,10 @@ void encode(Writer&, const T&);
 template <Record T>
 void decode(const Value&, T&);
 template <class T>
+void encode(Writer&, const std::optional<T>&);
+template <class T>
+void decode(const Value&, std::optional<T>&);
+template <class T>
 void encode(Writer&, const std::vector<T>&);
 template <class T>
 void decode(const Value&, std::vector<T>&);
@@ -275,6 +279,21 @@ void decodeFields(const Value& in, T& record) {
 template <Record T>
 void decode(const Value& in, T& record) {
     decodeFields(in, record);
+}
+
+// Null in lists, where nothing can be left out.
+template <class T>
+void encode(Writer& out, const std::optional<T>& value) {
+    if (value)
+        encode(out, *value);
+    else
+        out.null();
+}
+
+template <class T>
+void decode(const Value& in, std::optional<T>& value) {
+    value.reset();
+    if (!in.isNull()) decode(in, value.emplace());
 }
 
 template <class T>

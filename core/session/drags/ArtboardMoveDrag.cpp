@@ -73,7 +73,7 @@ void DocumentSession::beginArtboardMove(const UUID& id, Point view, bool duplica
         NativeDocumentContent content = before.content();
         content.artboards.push_back(copy->board);
         content.objects.append(copy->objects);
-        if (!acceptsContent(content)) return;
+        if (!acceptsContent(content, before)) return;
     }
     begin(std::make_shared<ArtboardMoveDrag>(*this, view, before, moved, std::move(copy)), {});
     notify();

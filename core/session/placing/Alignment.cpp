@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
 #include "platform/base/LocalizedNumber.h"
@@ -106,7 +107,7 @@ std::optional<std::string> DocumentSession::alignmentUnavailableReason(
     if (candidates.empty()) return "Select artwork other than the fixed alignment target.";
 
     std::unordered_set<UUID> units;
-    for (const auto& object : candidates) units.insert(alignmentUnit(object));
+    for (const auto& object : candidates) units.insert(selectionUnit(object));
     if (target.kind == AlignmentTarget::selection && units.size() < 2)
         return "Select at least two objects, or Option-click an object or the canvas to set a "
                "target.";

@@ -7,6 +7,7 @@
 #include "core/geometry/Coordinates.h"
 #include "core/model/ReplacedObjects.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/arrange/StackOrder.h"
 #include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
@@ -151,24 +152,17 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
 bool DocumentSession::setStackingPosition(double value) {
     const auto object = selectedObject();
     if (!object) return false;
-    std::vector<std::size_t> places;  // of the layer in the whole list
-    std::size_t from = 0;
-    for (std::size_t i = 0; i < objects().size(); ++i)
-        if (objects()[i].layerID == object->layerID) {
-            if (objects()[i].id == object->id) from = places.size();
-            places.push_back(i);
-        }
     value = std::round(value);
-    if (value < 1 || value > static_cast<double>(places.size())) return false;
-
-    std::vector<std::size_t> order(objects().size());
-    for (std::size_t i = 0; i < order.size(); ++i) order[i] = i;
-    std::vector<std::size_t> layer = places;
-    const std::size_t moved = layer[from];
-    layer.erase(layer.begin() + from);
-    layer.insert(layer.begin() + static_cast<std::size_t>(value) - 1, moved);
-    for (std::size_t i = 0; i < places.size(); ++i) order[places[i]] = layer[i];
-    return commitEdit(objects().picking(order), selectedIDs(), "Reorder");
+    const auto count = std::ranges::count(objects(), object->layerID, &DrawingObject::layerID);
+    if (value < 1 || value > static_cast<double>(count)) return false;
+    auto edited = reorderingLayer(objects(), object->layerID, [&](auto& stack) {
+        const auto from = std::ranges::find_if(
+            stack, [&](std::size_t i) { return objects()[i].id == object->id; });
+        const std::size_t moved = *from;
+        stack.erase(from);
+        stack.insert(stack.begin() + static_cast<std::size_t>(value) - 1, moved);
+    });
+    return commitEdit(std::move(edited), selectedIDs(), "Reorder");
 }
 
 bool DocumentSession::setLineGeometry(LineField field, double value) {

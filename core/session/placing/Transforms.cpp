@@ -24,20 +24,6 @@ ObjectTransform mirrored(ObjectTransform t, ObjectFlipAxis axis, Point center) {
     return {t.a, -t.b, t.c, -t.d, t.tx, 2 * center.y - t.ty};
 }
 
-// The list with the selected objects changed; nothing when one of them would become invalid.
-template <class Change>
-std::optional<DrawingObjects> changing(const DrawingObjects& objects, const IDSet& selected,
-                                       Change change) {
-    DrawingObjects result = objects;
-    for (std::size_t i = 0; i < objects.size(); ++i)
-        if (selected.contains(objects[i].id)) {
-            auto& object = result.edit(i);
-            change(object);
-            if (!object.isValid()) return std::nullopt;
-        }
-    return result;
-}
-
 }  // namespace
 
 DocumentSession::Resize DocumentSession::Resize::between(const Rect& from, const Rect& to) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
 
@@ -65,9 +66,8 @@ void DocumentSession::cycleSelection(bool backward) {
     }
     // A group is stepped over as one.
     std::unordered_set<UUID> seen;
-    const auto units = selectableObjects().filtered([&](const auto& object) {
-        return seen.insert(object.groupPath.empty() ? object.id : object.groupPath.back()).second;
-    });
+    const auto units = selectableObjects().filtered(
+        [&](const auto& object) { return seen.insert(selectionUnit(object)).second; });
     if (units.empty()) return;
     const auto position =
         next(units, backward, backward ? units.size() - 1 : 0,

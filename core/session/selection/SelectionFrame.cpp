@@ -117,8 +117,7 @@ std::optional<ResizeHandle> DocumentSession::rotationZoneHandle(Point point) con
 }
 
 std::optional<double> DocumentSession::selectionRotation() const {
-    const auto ordered = stackingOrdered(displayedObjects().filtered(
-        [&](const auto& object) { return selectedIDs().contains(object.id); }));
+    const auto ordered = stackingOrdered(selectedIn(displayedObjects()));
     if (ordered.empty()) return std::nullopt;
     return ordered.front().selectionFrameTransform().angle();
 }

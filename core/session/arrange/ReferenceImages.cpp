@@ -1,0 +1,22 @@
+#include "core/session/DocumentSession.h"
+
+namespace zerafin {
+
+bool DocumentSession::importReferenceImage(const Data& data) {
+    cancelGesture();
+    if (pointEditing() || !canDraw()) return false;
+    const auto pixels = ReferenceImage::pixelSize(data);
+    if (!pixels) return false;
+    const Rect place = ReferenceImage::placement(*pixels, artboard().bounds.size());
+    const DrawingObject image{.id = UUID::random(),
+                              .geometry = ReferenceImage{place, data},
+                              .artboardID = artboard().id,
+                              .layerID = layer().id};
+    DrawingObjects edited = objects();
+    edited.push_back(image);
+    if (!commitEdit(std::move(edited), {image.id}, "Import Image")) return false;
+    setTool(EditorTool::selection);
+    return true;
+}
+
+}  // namespace zerafin
