@@ -80,6 +80,8 @@ struct DrawingObject {
 
     struct StrokeBox;
     KeptResults<StrokeBox> strokeBox;
+    struct KeptStroke;
+    KeptResults<KeptStroke> keptStroke;  // of compound paths
 
     bool operator==(const DrawingObject&) const = default;
 };

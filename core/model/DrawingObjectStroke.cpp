@@ -54,6 +54,26 @@ Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
                                                       : both.subtracting(shape, FillRule::evenOdd);
 }
 
+// A stroke, or that it was too complex: another attempt would take as long.
+class StrokeResult {
+  public:
+    template <class Make>
+    explicit StrokeResult(Make make) {
+        try {
+            outline = make();
+        } catch (const PathTooComplex&) {
+        }
+    }
+    Path path() const {
+        if (!outline) throw PathTooComplex();
+        return *outline;
+    }
+    std::size_t elementCount() const { return outline ? outline->elements().size() : 0; }
+
+  private:
+    std::optional<Path> outline;
+};
+
 struct BandKey {
     Path shape;
     StrokeStyle style;
@@ -75,18 +95,17 @@ struct BandKeyHash {
 // and again, and copies of an object share theirs.
 Path clippedBand(const Path& shape, const StrokeStyle& style) {
     constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
-    static Cache<BandKey, Path, BandKeyHash> bands(maximumCount, maximumBytes);
+    static Cache<BandKey, StrokeResult, BandKeyHash> bands(maximumCount, maximumBytes);
     if (shape.isEmpty()) return {};
     if (const auto rectangle = tracedRectangle(shape);
         rectangle && !rectangle->isEmpty() && !style.isDashed)
         return rectangleBand(*rectangle, style);
     const BandKey key{shape, style};
-    if (auto known = bands.find(key)) return *known;
+    if (auto known = bands.find(key)) return known->path();
 
-    const Path made = makeClippedBand(shape, style);
-    bands.store(key, made,
-                (shape.elements().size() + made.elements().size()) * sizeof(PathElement));
-    return made;
+    const StrokeResult made([&] { return makeClippedBand(shape, style); });
+    bands.store(key, made, (shape.elements().size() + made.elementCount()) * sizeof(PathElement));
+    return made.path();
 }
 
 // The part of a line's thickness that lies against its normal.
@@ -183,12 +202,32 @@ struct DrawingObject::StrokeBox {
           transform(object.transform),
           box(Rect::null()) {
         if (!object.hasValidStrokeStyle()) return;
-        const auto quick = quickStrokeBox(geometry, style, transform.affine());
-        box = quick ? *quick : object.strokePath().boundingBox();
+        try {
+            const auto quick = quickStrokeBox(geometry, style, transform.affine());
+            box = quick ? *quick : object.strokePath().boundingBox();
+        } catch (const PathTooComplex&) {
+            // Then it isn't drawn either.
+        }
     }
     bool belongTo(const DrawingObject& object) const {
         return transform == object.transform && style == object.appearance.strokeStyle &&
                geometry == object.geometry;
+    }
+};
+
+struct DrawingObject::KeptStroke : StrokeResult {
+    DrawingGeometry geometry;
+    StrokeStyle style;
+
+    explicit KeptStroke(const DrawingObject& object)
+        : StrokeResult([&] {
+              return compoundStroke(*object.geometry.as<CompoundPath>(),
+                                    object.appearance.strokeStyle);
+          }),
+          geometry(object.geometry),
+          style(object.appearance.strokeStyle) {}
+    bool belongTo(const DrawingObject& object) const {
+        return style == object.appearance.strokeStyle && geometry == object.geometry;
     }
 };
 
@@ -220,8 +259,8 @@ Path DrawingObject::strokeOutline() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
     if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
-    if (const auto* compound = geometry.as<CompoundPath>()) return compoundStroke(*compound, style);
-    return clippedBand(geometry.path(), style);
+    return geometry.is<CompoundPath>() ? keptStroke.find(*this)->path()
+                                       : clippedBand(geometry.path(), style);
 }
 
 Path DrawingObject::localStrokePath() const {

@@ -299,4 +299,26 @@ TEST(DrawingObject, measuresItsStrokeAgainAfterEveryChange) {
     expectNear(before.visualBounds(), {-1, -1, 12, 12});
 }
 
+TEST(DrawingObject, keepsItsStrokeUntilSomethingChanges) {
+    const CompoundPath open{.openContours = {OpenCurve{{{vertex(1, {0, 0}), {}, {}, {}},
+                                                        {vertex(2, {9, 9}), {}, {}, {}}}}}};
+    DrawingObject stroked = object(1, open);
+    const Path outline = stroked.localStrokePath();
+    EXPECT_FALSE(outline.isEmpty());
+    EXPECT_TRUE(DrawingObject(stroked).localStrokePath().sharesStorage(outline));
+    stroked.appearance.strokeStyle.weight = 5;
+    EXPECT_NE(stroked.localStrokePath(), outline);
+}
+
+// So tangled that its stroke can't be worked out; it must not take as long again either.
+TEST(DrawingObject, survivesAStrokeThatIsTooComplex) {
+    std::vector<PathVertex> vertices;
+    for (int i = 0; i < 3000; ++i)
+        vertices.push_back(vertex(i, {std::fmod(i * 754.877, 1000), std::fmod(i * 569.84, 1000)}));
+    DrawingObject tangle = object(1, PolygonGeometry{std::move(vertices)});
+    tangle.appearance = ObjectAppearance::line();
+    EXPECT_TRUE(tangle.localStrokePath().isEmpty());
+    EXPECT_FALSE(tangle.visualBounds().isNull());
+}
+
 }  // namespace zerafin
