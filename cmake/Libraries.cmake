@@ -3,17 +3,17 @@ find_package(Threads REQUIRED)
 
 # One imported target for each library: zerafin::icu and so on.
 function(zerafin_library name)
-    pkg_check_modules(${name} REQUIRED IMPORTED_TARGET GLOBAL ${ARGN})
-    add_library(zerafin::${name} ALIAS PkgConfig::${name})
+    pkg_check_modules(zerafin_${name} REQUIRED IMPORTED_TARGET GLOBAL ${ARGN})
+    add_library(zerafin::${name} ALIAS PkgConfig::zerafin_${name})
 endfunction()
 
 zerafin_library(icu icu-uc icu-i18n)
 zerafin_library(crypto libcrypto)
 zerafin_library(simdjson simdjson)
 zerafin_library(qpdf libqpdf)
-target_compile_definitions(PkgConfig::qpdf INTERFACE POINTERHOLDER_TRANSITION=4)
+target_compile_definitions(PkgConfig::zerafin_qpdf INTERFACE POINTERHOLDER_TRANSITION=4)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
-    target_compile_options(PkgConfig::qpdf INTERFACE
+    target_compile_options(PkgConfig::zerafin_qpdf INTERFACE
         "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${PROJECT_SOURCE_DIR}/cmake/ClangWithQPDF.h>")
 endif()
 zerafin_library(poppler poppler)

@@ -9,6 +9,7 @@ function(zerafin_component name)
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
+    target_compile_features(${name} PUBLIC cxx_std_20)
     if(ZERAFIN_TESTS)
         add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp
             ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)

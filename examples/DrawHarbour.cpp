@@ -1,0 +1,192 @@
+// What a drawing application does with the library, without a window: it draws a picture with the
+// pointer and a few commands, shows it, saves it, and exports it.
+//
+//     DrawHarbour FOLDER
+
+#include <cstdio>
+#include <filesystem>
+
+#include "core/color/BundledPalettes.h"
+#include "core/export/glb/GLBExporter.h"
+#include "core/export/html/HTMLExporter.h"
+#include "core/export/pdf/PDFExporter.h"
+#include "core/export/png/PNGExporter.h"
+#include "core/export/svg/SVGExporter.h"
+#include "core/render/CanvasArtworkPreview.h"
+#include "core/session/DocumentSession.h"
+#include "platform/draw/BitmapContext.h"
+#include "platform/files/Files.h"
+
+using namespace zerafin;
+
+namespace {
+
+const SourceColor night = SourceColor::rgb(0.10, 0.14, 0.32),
+                  dusk = SourceColor::rgb(0.98, 0.62, 0.42), sun = SourceColor::rgb(1, 0.9, 0.6),
+                  sea = SourceColor::rgb(0.08, 0.30, 0.42),
+                  wood = SourceColor::rgb(0.45, 0.22, 0.16), white = SourceColor::rgb(1, 1, 1);
+
+// ---- Drawing: a host hands on what the user does.
+
+// The pointer goes down, moves and comes up. Positions are those of the view.
+void drag(DocumentSession& session, Point from, Point to, GestureModifiers keys = {}) {
+    session.pressCanvas(from, {.modifiers = keys});
+    session.updateGesture((from + to) * 0.5, keys);
+    session.endGesture(to, keys);
+}
+
+void drawShape(DocumentSession& session, EditorTool tool, const Rect& box,
+               const SourceColor& color) {
+    session.select({});  // the colour is for the new shape
+    session.setTool(tool);
+    session.setPaint(PaintChannel::fill, color);
+    drag(session, {box.minX(), box.minY()}, {box.maxX(), box.maxY()});
+}
+
+void drawSky(DocumentSession& session) {
+    drawShape(session, EditorTool::rectangle, {0, 0, 480, 320}, night);
+    session.useGradient(PaintChannel::fill, GradientPaint::Kind::linear);
+    // Its handles are on the canvas now. The gradient shall run from the top to the sea.
+    const auto end = session.gradientHandles()[1];
+    drag(session, end.position, {240, 210});
+    const auto start = session.gradientHandles()[0];
+    drag(session, start.position, {240, 0});
+    session.setGradientStop(PaintChannel::fill, *session.gradientStopID(PaintChannel::fill), night);
+    session.cycleGradientHandle(true);  // from the start to the last stop
+    session.setGradientStop(PaintChannel::fill, session.selectedGradientHandle()->stopID, dusk);
+    session.editGradientOnCanvas({});
+}
+
+void drawSun(DocumentSession& session) {
+    const Point center{340, 150};
+    drawShape(session, EditorTool::ellipse, {center.x - 40, center.y - 40, 80, 80}, sun);
+    drawShape(session, EditorTool::rectangle, {center.x - 2, center.y - 80, 4, 28}, sun);
+    session.setCircularRepeat(center, 16, 360, false);
+}
+
+void drawSea(DocumentSession& session) {
+    drawShape(session, EditorTool::rectangle, {0, 210, 480, 110}, sea);
+
+    // Waves, in one stroke of the pen.
+    session.select({});
+    session.setTool(EditorTool::pen);
+    session.setPaint(PaintChannel::fill, {});
+    session.setPaint(PaintChannel::stroke, white);
+    session.setStrokeValue(StrokeField::weight, 3);
+    session.pressCanvas({22, 262}, {});
+    for (int x = 66, y = 278; x < 460; x += 44, y = 540 - y)
+        session.updateGesture({x * 1.0, y * 1.0}, {});
+    session.endGesture({462, 262}, {});
+}
+
+// A hull cut out of a disc, and a sail that starts as a square.
+void drawBoat(DocumentSession& session) {
+    drawShape(session, EditorTool::ellipse, {90, 155, 120, 100}, wood);
+    const UUID hull = session.selectedIDs().front();
+    drawShape(session, EditorTool::rectangle, {80, 150, 140, 50}, wood);
+    session.select({hull, session.selectedIDs().front()});
+    session.combineSelection(BooleanOperation::minusFront);
+
+    drawShape(session, EditorTool::rectangle, {150, 105, 50, 90}, white);
+    const UUID sail = session.selectedIDs().front();
+    session.beginPointEditing(sail);
+    session.selectVertices({session.editingVertices()[1].id});  // the upper right corner
+    session.deleteSelection();
+    session.endPointEditing();
+}
+
+void drawTitle(DocumentSession& session) {
+    session.setTool(EditorTool::text);
+    const auto title = session.createText(
+        {24, 24}, SharedList<TextRun>{
+                      {.text = "Harbour", .font = {.family = "Liberation Sans", .size = 40}}});
+    session.setPaint(PaintChannel::fill, white);
+    if (!title) std::puts(session.status().c_str());  // it says why
+
+    session.nudge(0, 200);
+    session.undo();  // it looked better where it was
+}
+
+// ---- Showing: the background of every artboard, and its artwork as it is displayed.
+
+Image shown(const DocumentSession& session, int width, int height) {
+    static CanvasArtworkPreview preview;  // keeps what need not be drawn again for the next frame
+    const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
+    context->concatenate({1, 0, 0, -1, 0, static_cast<double>(height)});  // the view's y goes down
+    context->setFillColor(*SourceColor::rgb(0.9, 0.9, 0.92).platformColor());
+    context->fill(Rect{0, 0, static_cast<double>(width), static_cast<double>(height)});
+    for (const auto& board : session.stackedArtboards()) {
+        const SavedState state(*context);
+        context->translate(session.pan().x, session.pan().y);
+        context->scale(session.zoom(), session.zoom());
+        context->translate(board.position.x, board.position.y);
+        const PreviewColor paper = session.previewColor(board, {night}, {white});
+        context->setFillColor(*paper.source.platformColor());
+        context->fill(board.bounds);
+        context->clip(Path::rectangle(board.bounds), FillRule::nonZero);
+        preview.draw(session.renderedObjects(board), board.id, *context, board.cmykBlendingProfile);
+    }
+    return context->image();
+}
+
+// ---- Exporting
+
+void exportAll(DocumentSession& session, const std::filesystem::path& folder,
+               const std::filesystem::path& document) {
+    const Task task;
+    const Artboard board = session.artboard();
+    const ArtboardArtwork artwork = *session.artworkForExport(board.id);
+    const std::string name = ExportFileWriter::filename(board.name);
+    const ExportFileWriter::Paths protecting{document};  // never written over
+
+    PNGExporter::write(PNGExporter::export_(artwork, {.size = PNGExportOptions::Scale{2}}, task),
+                       folder / (name + ".png"), protecting);
+    SVGExporter::write(SVGExporter::export_(artwork, {}), folder / (name + ".svg"), protecting,
+                       true);
+    saveFile(folder / (name + ".pdf"), PDFExporter::export_({artwork}, task).data.view());
+    std::filesystem::remove_all(folder / "web");
+    HTMLExporter::write(HTMLExporter::export_({{board.name, artwork}}, {}, task), folder / "web",
+                        protecting, task);
+
+    // Models have no gradients: the sky gets one colour for a moment.
+    session.select({session.objects().front().id});
+    session.setPaint(PaintChannel::fill, dusk);
+    GLBExporter::write(
+        GLBExporter::export_(*session.artworkForExport(board.id), {.precision = 0.1}, task),
+        folder / (name + ".glb"), protecting);
+    session.undo();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (argc != 2) {
+        std::fputs("usage: DrawHarbour FOLDER\n", stderr);
+        return 64;
+    }
+    const std::filesystem::path folder = argv[1], document = folder / "Harbour.zerafin";
+    std::filesystem::create_directories(folder);
+
+    DocumentSession session({.palette = BundledPalettes::essentials()});
+    int changes = 0;
+    session.onChange = [&] { ++changes; };  // a host draws its window anew
+
+    session.renameArtboard(session.activeArtboardID(), "Harbour");
+    session.setArtboardGeometry(ArtboardField::width, 480);
+    session.setArtboardGeometry(ArtboardField::height, 320);
+    drawSky(session);
+    drawSun(session);
+    drawSea(session);
+    drawBoat(session);
+    drawTitle(session);
+
+    session.fit({0, 0, 760, 520});
+    saveFile(folder / "canvas.png", shown(session, 760, 520).png().view());
+    saveFile(document, session.nativeDocumentData().view());
+
+    DocumentSession reopened({.palette = BundledPalettes::essentials()});
+    reopened.openNativeDocument(NativeDocumentFormat::read(document).span());
+    exportAll(reopened, folder, document);
+    std::printf("%zu objects, %d changes, last step: %s\n", reopened.objects().size(), changes,
+                session.undoManager().undoActionName().c_str());
+}
