@@ -156,7 +156,7 @@ struct ScannedAreas {
                 for (int k = 0; k < chordCount; k++) {
                     const Point from = segment.at(double(k) / chordCount),
                                 to = segment.at((k + 1.0) / chordCount);
-                    const auto [low, high] = std::minmax(lineAbove(from.y), lineAbove(to.y));
+                    const auto [low, high] = std::minmax({lineAbove(from.y), lineAbove(to.y)});
                     for (int i = low; i < high; i++) {
                         const double y = box.minY() + (i + 0.5) * step;
                         lines[i].push_back(
