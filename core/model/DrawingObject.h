@@ -17,6 +17,16 @@
 
 namespace zerafin {
 
+// What a stroke covers, or one part of that.
+struct StrokePart {
+    Path area;
+    FillRule rule;
+    std::optional<Path> clip;  // under the even-odd rule; shows only what lies within
+
+    Rect boundingBox(const AffineTransform& place) const;
+    bool contains(Point) const;
+};
+
 // One piece of artwork on an artboard. "Document coordinates" are those of its artboard.
 struct DrawingObject {
     UUID id;
@@ -63,8 +73,10 @@ struct DrawingObject {
     // The area that the stroke covers; empty without a usable stroke. Throws PathTooComplex for
     // outlines too tangled to be stroked.
     Path strokeOutline() const;
-    Path localStrokePath() const;                    // the same, empty where that throws
-    Path strokePath() const;                         // in document coordinates
+    Path localStrokePath() const;  // the same, empty where that throws
+    Path strokePath() const;       // strokeOutline() in document coordinates
+    // The stroke as it is painted, however tangled: its outline, or else parts that may overlap.
+    std::vector<StrokePart> strokeParts() const;
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
     Point lineBodyOffset() const;                    // to its middle, which may lie beside the line
     double strokeWeight() const;

@@ -119,20 +119,24 @@ Point bodyOffset(const LineGeometry& line, const StrokeStyle& style) {
     return line.normal() * (line.thickness / 2 - thicknessAgainstNormal(line, style));
 }
 
-// What a line covers, whichever end comes first.
-Path lineBody(const LineGeometry& line, const StrokeStyle& style) {
-    if (style.usesLegacyLinePlacement && !style.isDashed) return line.path();
-    if (!style.isDashed) return line.strip(thicknessAgainstNormal(line, style));
+// Along the middle of a line's body, from its left end, or the upper one; that's where dashes
+// begin.
+Path lineMiddle(const LineGeometry& line, const StrokeStyle& style) {
     if (line.normal() == Point{}) return {};  // no length
-
-    // Dashes begin at the left end, or at the upper one, and run along the middle of the body.
     Point first = line.start.position, second = line.end.position;
     if (second.x < first.x || (second.x == first.x && second.y < first.y)) std::swap(first, second);
     const Point shift = bodyOffset(line, style);
     PathBuilder middle;
     middle.move(first + shift);
     middle.line(second + shift);
-    return band(dashedIfSet(middle.build(), style), line.thickness);
+    return dashedIfSet(middle.build(), style);
+}
+
+// What a line covers, whichever end comes first.
+Path lineBody(const LineGeometry& line, const StrokeStyle& style) {
+    if (style.usesLegacyLinePlacement && !style.isDashed) return line.path();
+    if (!style.isDashed) return line.strip(thicknessAgainstNormal(line, style));
+    return band(lineMiddle(line, style), line.thickness);
 }
 
 // Half by half, so that nothing is gone through once for every other part.
@@ -159,36 +163,61 @@ Rect placedBox(const Path& path, const AffineTransform& place) {
     return path.transformed(place).value_or(path).boundingBox();
 }
 
-// The box of a stroke from what its pen passes over, which is known long before the outline is.
-// Nothing where the shape cuts off some of that, as it does from dashes on one side of it.
-std::optional<Rect> quickStrokeBox(const DrawingGeometry& geometry, const StrokeStyle& style,
-                                   const AffineTransform& place) {
-    if (geometry.is<LineGeometry>()) return std::nullopt;
+// The stroke along closed outlines as what its pen passes over, cut off at them where it lies on
+// one side.
+StrokePart clippedPieces(const Path& shape, const StrokeStyle& style) {
+    const bool isCentered = style.alignment == StrokeAlignment::center;
+    const double width = isCentered ? style.weight : style.weight * 2;
+    StrokePart part{dashedIfSet(shape, style).strokePieces({.width = width}), FillRule::nonZero};
+    if (style.alignment == StrokeAlignment::inside) part.clip = shape;
+    if (style.alignment == StrokeAlignment::outside) {
+        const Rect box = part.area.boundingBox().united(shape.boundingBox());
+        PathBuilder surroundings;
+        surroundings.rectangle(box.inset(-width, -width));
+        surroundings.append(shape);
+        part.clip = surroundings.build();
+    }
+    return part;
+}
+
+// A stroke that is known long before its outline is.
+std::vector<StrokePart> strokePieces(const DrawingGeometry& geometry, const StrokeStyle& style) {
+    const auto* line = geometry.as<LineGeometry>();
     const auto* compound = geometry.as<CompoundPath>();
-    const Path shape = compound ? compound->cachedPaths().fill : geometry.path();
-    const auto penBox = [&](const Path& path, double width) {
-        return placedBox(dashedIfSet(path, style).strokePieces({.width = width}), place);
+    const Path shape = line ? Path() : compound ? compound->cachedPaths().fill : geometry.path();
+    std::vector<StrokePart> parts;
+    PathBuilder whole;  // all that isn't cut off
+    const auto addPen = [&](const Path& path, double width) {
+        whole.append(path.strokePieces({.width = width}));
     };
 
-    Rect box = Rect::null();
-    if (style.alignment == StrokeAlignment::center)
-        box = penBox(shape, style.weight);
-    else if (style.isDashed && !shape.isEmpty())
-        return std::nullopt;
-    else if (style.alignment == StrokeAlignment::inside)
-        box = placedBox(shape, place);
-    else
-        box = penBox(shape, style.weight * 2);
-    if (!compound) return box;
-
-    for (const auto& contour : compound->openContours)
-        if (contour.nodes.size() > 1) box = box.united(penBox(contour.path(), style.weight));
-    for (const auto& line : compound->lines)
-        box = box.united(placedBox(lineBody(line, style), place));
-    return box;
+    if (!shape.isEmpty()) {
+        StrokePart closed = clippedPieces(shape, style);
+        if (closed.clip)
+            parts.push_back(std::move(closed));
+        else
+            whole.append(closed.area);
+    }
+    if (line) addPen(lineMiddle(*line, style), line->thickness);
+    if (compound) {
+        for (const auto& contour : compound->openContours)
+            if (contour.nodes.size() > 1) addPen(dashedIfSet(contour.path(), style), style.weight);
+        for (const auto& part : compound->lines) addPen(lineMiddle(part, style), part.thickness);
+    }
+    if (!whole.isEmpty()) parts.push_back({whole.build(), FillRule::nonZero});
+    return parts;
 }
 
 }  // namespace
+
+Rect StrokePart::boundingBox(const AffineTransform& place) const {
+    const Rect box = placedBox(area, place);
+    return clip ? box.intersected(placedBox(*clip, place)) : box;
+}
+
+bool StrokePart::contains(Point point) const {
+    return area.contains(point, rule) && (!clip || clip->contains(point, FillRule::evenOdd));
+}
 
 struct DrawingObject::StrokeBox {
     DrawingGeometry geometry;
@@ -203,8 +232,7 @@ struct DrawingObject::StrokeBox {
           box(Rect::null()) {
         if (!object.hasValidStrokeStyle()) return;
         try {
-            const auto quick = quickStrokeBox(geometry, style, transform.affine());
-            box = quick ? *quick : object.strokePath().boundingBox();
+            measure(object);
         } catch (const PathTooComplex&) {
             // Then it isn't drawn either.
         }
@@ -212,6 +240,21 @@ struct DrawingObject::StrokeBox {
     bool belongTo(const DrawingObject& object) const {
         return transform == object.transform && style == object.appearance.strokeStyle &&
                geometry == object.geometry;
+    }
+
+  private:
+    void measure(const DrawingObject& object) {
+        const AffineTransform place = transform.affine();
+        const bool isCutOff = style.alignment != StrokeAlignment::center;
+        const bool isShape = !geometry.is<LineGeometry>() && !geometry.is<CompoundPath>();
+        if (isShape && !style.isDashed && style.alignment == StrokeAlignment::inside) {
+            box = placedBox(geometry.path(), place);
+            return;
+        }
+        // Where dashes are cut off, only the outline tells how far they reach.
+        const auto parts =
+            style.isDashed && isCutOff ? object.strokeParts() : strokePieces(geometry, style);
+        for (const StrokePart& part : parts) box = box.united(part.boundingBox(place));
     }
 };
 
@@ -263,6 +306,19 @@ Path DrawingObject::strokeOutline() const {
                                        : clippedBand(geometry.path(), style);
 }
 
+std::vector<StrokePart> DrawingObject::strokeParts() const {
+    try {
+        return {{strokeOutline(), FillRule::evenOdd}};
+    } catch (const PathTooComplex&) {
+        // Painting needs no clean outline.
+    }
+    try {
+        return strokePieces(geometry, appearance.strokeStyle);
+    } catch (const PathTooComplex&) {
+        return {};  // more than a million pieces
+    }
+}
+
 Path DrawingObject::localStrokePath() const {
     try {
         return strokeOutline();
@@ -290,7 +346,7 @@ void prepareStrokes(const DrawingObjects& objects) {
 }
 
 Path DrawingObject::strokePath() const {
-    return localStrokePath().transformed(transform.affine()).value_or(Path());
+    return strokeOutline().transformed(transform.affine()).value_or(Path());
 }
 
 Point DrawingObject::lineBodyOffset() const {

@@ -148,10 +148,19 @@ class ObjectDrawing {
         if (ink.isNull()) return;
         context.clip(Path::rectangle(context.toUser(ink.integral().inset(-1, -1))),
                      FillRule::nonZero);
+        drawThrough(
+            [&] {
+                drawText(text, {ColorSpace::sRGB(), {1, 1, 1}, 1});
+            },
+            [&] { drawGradient(gradient); });
+    }
+
+    // The colours, where the mask has something.
+    void drawThrough(const auto& drawMask, const auto& drawColors) {
         context.beginLayer();
-        drawText(text, {ColorSpace::sRGB(), {1, 1, 1}, 1});
+        drawMask();
         context.setBlendMode(BlendMode::sourceIn);
-        drawGradient(gradient);
+        drawColors();
         context.setBlendMode(BlendMode::normal);
         context.endLayer();
     }
@@ -174,11 +183,30 @@ class ObjectDrawing {
         const Paint& paint = object.appearance.stroke;
         if (paint.isNone()) return;
         const SavedState saved(context);
-        Path outline = object.localStrokePath().transformed(place).value_or(Path());
         context.setAntialiasing(true);
+        const std::vector<StrokePart> parts = object.strokeParts();
+        if (parts.size() == 1) return drawStrokePart(parts[0], paint);
+        if (parts.empty() || (paint.solid() && !shownColor(paint.solid()->color))) return;
+        // They may overlap, and what is translucent mustn't be darker there.
+        Rect box = Rect::null();
+        for (const StrokePart& part : parts) box = box.united(part.boundingBox({}));
+        const StrokePart all{Path::rectangle(box.inset(-1, -1)), FillRule::nonZero};
+        const Paint opaque = SourceColor::rgb(0, 0, 0);
+        drawThrough(
+            [&] {
+                for (const StrokePart& part : parts) drawStrokePart(part, opaque);
+            },
+            [&] { drawStrokePart(all, paint); });
+    }
+
+    void drawStrokePart(const StrokePart& part, const Paint& paint) {
+        const SavedState saved(context);
+        if (part.clip)
+            context.clip(part.clip->transformed(place).value_or(Path()), FillRule::evenOdd);
+        Path area = part.area.transformed(place).value_or(Path());
         if (options.actualPixels && canStrokeBeSharp()) {
-            if (const auto aligned = pixelAligned(outline, context)) {
-                outline = *aligned;
+            if (const auto aligned = pixelAligned(area, context)) {
+                area = *aligned;
                 context.setAntialiasing(false);
             }
         }
@@ -186,9 +214,9 @@ class ObjectDrawing {
             const auto color = shownColor(solid->color);
             if (!color) return;
             context.setFillColor(*color);
-            context.fill(outline, FillRule::evenOdd);
+            context.fill(area, part.rule);
         } else if (const GradientPaint* gradient = paint.gradient()) {
-            context.clip(outline, FillRule::evenOdd);
+            context.clip(area, part.rule);
             drawGradient(*gradient);
         }
     }

@@ -4,7 +4,9 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <fstream>
+#include <random>
 
 #include "platform/draw/PDFContext.h"
 #include "platform/draw/TestPictures.h"
@@ -103,6 +105,74 @@ TEST(ArtworkRenderer, compositesAnObjectAsAWhole) {
     const Image image = picture(10, 10, {square});
     EXPECT_EQ(pixel(image, 2, 5), pixel(image, 5, 5));  // under the stroke no darker than inside
     EXPECT_EQ(pixel(image, 5, 5)[0], 127);
+}
+
+// Strokes whose outline is refused are painted in pieces that overlap thousands of times.
+TEST(ArtworkRenderer, paintsTangledStrokesAsOneShape) {
+    constexpr double weight = 2, scale = 4;
+    constexpr int side = 40, left = 4800, bottom = 4800;
+    std::mt19937 random(1);
+    std::vector<PathVertex> vertices;
+    OpenCurve scribble;
+    for (int i = 0; i < 3000; i++) {
+        const PathVertex vertex{UUID::random(), {random() % 10000 + 0.5, random() % 10000 + 0.5}};
+        vertices.push_back(vertex);
+        scribble.nodes.push_back({.anchor = vertex});
+    }
+    const PolygonGeometry tangle{vertices};
+    const std::vector<UUID> ids{UUID::random(), UUID::random(), UUID::random(), UUID::random()};
+    const ClosedCurve disc = ClosedCurve::ellipse({4810, 4810, 20, 20}, ids);
+    const CompoundPath both{.contours = {disc}, .openContours = {scribble}};
+
+    const struct {
+        const char* name;
+        DrawingGeometry geometry;
+        StrokeAlignment alignment;
+        Path closed, open;
+    } cases[] = {
+        {"inside", tangle, StrokeAlignment::inside, DrawingGeometry(tangle).path(), {}},
+        {"outside", tangle, StrokeAlignment::outside, DrawingGeometry(tangle).path(), {}},
+        {"both", both, StrokeAlignment::inside, disc.path(), scribble.path()},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto drawn = object(c.geometry, Paint(), SourceColor::rgb(0, 0, 0, 0.5));
+        drawn.appearance.strokeStyle.weight = weight;
+        drawn.appearance.strokeStyle.alignment = c.alignment;
+        ASSERT_THROW(drawn.strokeOutline(), PathTooComplex);
+        const Image image = pictureOf(side, side, scale, [&](DrawingContext& context) {
+            context.translate(-left, -bottom);
+            EXPECT_TRUE(ArtworkRenderer::draw(DrawingObjects{drawn}, context, {}, {}));
+        });
+
+        int painted = 0, blank = 0, wrong = 0;
+        for (int y = 0; y < image.height(); y += 7) {
+            for (int x = 0; x < image.width(); x += 7) {
+                const Point p{left + (x + 0.5) / scale, bottom + side - (y + 0.5) / scale};
+                constexpr double margin = 1 / scale;
+                const bool isOutside = !c.closed.contains(p, FillRule::evenOdd);
+                const bool isRightSide = isOutside == (c.alignment == StrokeAlignment::outside);
+                const double toClosed = c.closed.distance(p), toOpen = c.open.distance(p);
+                const bool isCovered =
+                    (isRightSide && toClosed > margin && toClosed < weight - margin) ||
+                    toOpen < weight / 2 - margin;
+                // Sharp corners reach further.
+                const bool isFree =
+                    toOpen > weight / 2 + margin &&
+                    (isRightSide ? toClosed > weight + margin : toClosed > margin) &&
+                    std::ranges::none_of(vertices, [&](const PathVertex& vertex) {
+                        return length(vertex.position - p) < 10 * weight;
+                    });
+                const int light = pixel(image, x, y)[0];
+                painted += isCovered;
+                blank += isFree;
+                wrong += (isCovered && std::abs(light - 127) > 1) || (isFree && light != 255);
+            }
+        }
+        EXPECT_GT(painted, 50);
+        EXPECT_GT(blank, 10);
+        EXPECT_EQ(wrong, 0);
+    }
 }
 
 TEST(ArtworkRenderer, keepsUprightEdgesSharpInActualPixels) {

@@ -61,7 +61,7 @@ class SVGWriting {
     void addOpeningWarnings();
     void write(const DrawingObject&, std::size_t number);
     void writeFill(const DrawingObject&);
-    void writeStroke(const DrawingObject&);
+    void writeStroke(const DrawingObject&, std::size_t number);
     void writeOutlines(const DrawingObject&, const NativeText&);
     void writeClusters(const DrawingObject&, const NativeText&);
     void writeCluster(const SVGTextCluster&, const std::string& paint);
@@ -76,7 +76,9 @@ class SVGWriting {
     }
     void include(const DrawingObject& object, const Path& path) {
         const auto placed = path.transformed(object.transform.affine());
-        const Rect box = placed ? placed->boundingBox() : Rect::null();
+        if (placed) include(placed->boundingBox());
+    }
+    void include(const Rect& box) {
         if (!box.isEmpty()) bounds = bounds.united(box);
     }
     std::string paintAttributes(const DrawingObject& object, const Paint& paint,
@@ -130,7 +132,7 @@ void SVGWriting::write(const DrawingObject& object, std::size_t position) {
     if (text && !text->missingFonts().empty())
         state.warnings.insert("Missing fonts were resolved using this Mac's fallback fonts.");
     if (!object.geometry.is<LineGeometry>() && !appearance.fill.isNone()) writeFill(object);
-    if (!appearance.stroke.isNone()) writeStroke(object);
+    if (!appearance.stroke.isNone()) writeStroke(object, position);
     body += "</g>\n";
     checkSize();
 }
@@ -149,13 +151,24 @@ void SVGWriting::writeFill(const DrawingObject& object) {
     if (counts(object, object.appearance.fill)) include(object, path);
 }
 
-void SVGWriting::writeStroke(const DrawingObject& object) {
+void SVGWriting::writeStroke(const DrawingObject& object, std::size_t position) {
     state.warnings.insert(
         "Strokes and editable lines are exported as filled vector contours to preserve alignment, "
         "dashes and pixel geometry.");
-    const Path path = object.localStrokePath();
-    writePath(path, "evenodd", paintAttributes(object, object.appearance.stroke));
-    if (counts(object, object.appearance.stroke)) include(object, path);
+    const std::string paint = paintAttributes(object, object.appearance.stroke);
+    for (const StrokePart& part : object.strokeParts()) {
+        std::string clipping;
+        if (part.clip) {
+            const std::string name = "stroke-clip-" + std::to_string(position);
+            body += "<clipPath id=\"" + name + "\"><path d=\"" + SVGExporter::pathData(*part.clip) +
+                    "\" clip-rule=\"evenodd\"/></clipPath>\n";
+            clipping = " clip-path=\"url(#" + name + ")\"";
+        }
+        writePath(part.area, part.rule == FillRule::evenOdd ? "evenodd" : "nonzero",
+                  paint + clipping);
+        if (counts(object, object.appearance.stroke))
+            include(part.boundingBox(object.transform.affine()));
+    }
 }
 
 void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& text) {

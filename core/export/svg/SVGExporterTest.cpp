@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "core/export/svg/SVGValues.h"
 #include "core/model/TestObjects.h"
 #include "core/text/SVGTextCluster.h"
@@ -93,6 +95,20 @@ TEST(SVGExporter, writesStrokesAsShapesAndSkipsReferences) {
                 HasSubstr("<g id=\"object-2\" opacity=\"0\" style=\"mix-blend-mode:color-burn\" "));
     EXPECT_EQ(count(result.data.view(), "<path"), 1u);
     EXPECT_THAT(result.warnings, ElementsAre(StartsWith("Strokes and editable lines")));
+}
+
+// So tangled that its stroke has no clean outline.
+TEST(SVGExporter, writesTangledStrokesInPieces) {
+    std::vector<PathVertex> vertices;
+    for (int i = 0; i < 3000; ++i)
+        vertices.push_back(
+            test::vertex(i, {std::fmod(i * 754.877, 800), std::fmod(i * 569.84, 600)}));
+    auto tangle = test::object(1, PolygonGeometry{std::move(vertices)});
+    tangle.appearance = ObjectAppearance::line();
+    const std::string document = svg({tangle});
+    EXPECT_EQ(count(document, "<clipPath id=\"stroke-clip-1\"><path d=\"M"), 1u);
+    EXPECT_EQ(count(document, "fill-rule=\"nonzero\""), 1u);
+    EXPECT_EQ(count(document, "clip-path=\"url(#stroke-clip-1)\"/>"), 1u);
 }
 
 TEST(SVGExporter, warnsOfBlendingInInks) {

@@ -57,9 +57,10 @@ bool DocumentSession::objectContains(const DrawingObject& object, Point point) c
     const bool isInside = placed(geometry.fillPath(), transform).contains(point, FillRule::evenOdd);
     const ObjectAppearance& appearance = object.appearance;
     if (appearance.stroke.isNone()) return isInside;
-    return object.localStrokePath().contains(object.transform.unapplying(point),
-                                             FillRule::evenOdd) ||
-           (isInside && !appearance.fill.isNone());
+    if (isInside && !appearance.fill.isNone()) return true;
+    return std::ranges::any_of(object.strokeParts(), [&](const StrokePart& part) {
+        return part.contains(object.transform.unapplying(point));
+    });
 }
 
 std::optional<DrawingObject> DocumentSession::object(Point point) const {
