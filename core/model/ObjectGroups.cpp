@@ -5,6 +5,7 @@
 
 #include "core/base/NativeDocumentError.h"
 #include "core/geometry/Coordinates.h"
+#include "core/model/MovedObject.h"
 #include "core/model/ObjectChanges.h"
 
 namespace zerafin {
@@ -67,13 +68,7 @@ DrawingObjects remapConcentricLinks(const DrawingObjects& objects, Point offset)
 
     DrawingObjects copies;
     for (std::size_t i = 0; i < objects.size(); ++i) {
-        DrawingObject copy = objects[i];
-        if (isWhole(offset)) {
-            if (offset != Point{}) copy = copy.translated(offset.x, offset.y);
-        } else {
-            copy.transform.tx += offset.x;
-            copy.transform.ty += offset.y;
-        }
+        DrawingObject copy = offset == Point{} ? objects[i] : moved(objects[i], offset);
         copy.id = fresh.at(copy.id);
         copy.geometry = copy.geometry.withFreshVertexIDs();
         copy.groupPath = std::move(groupPaths[i]);

@@ -40,13 +40,13 @@ bool raiseToMinimumSize(NativeDocumentContent& content) {
 DocumentSession::DocumentSession(Setup setup)
     : palette(observation, std::move(setup.palette)),
       snapping(observation, initialSnapping(setup.snapping, setup.scaleRatio)),
+      colorPreferences(std::move(setup.colorPreferences)),
       toolSettings(observation, setup.toolPreferences
                                     ? setup.toolPreferences->initialSettings(palette())
                                     : DrawingToolSettings::initial(palette())),
       palettePaintChannel(observation, setup.colorPickerMemory->channel()),
-      colorPreferences(std::move(setup.colorPreferences)),
-      colorPickerMemory(*setup.colorPickerMemory),
-      toolPreferences(std::move(setup.toolPreferences)) {
+      toolPreferences(std::move(setup.toolPreferences)),
+      colorPickerMemory(*setup.colorPickerMemory) {
     requireMainThread();
     if (!palette().isValid()) std::abort();  // a mistake of the host
 
@@ -132,11 +132,7 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
         repeatOperation.reset();
         repeatCreatesCopies = false;
 
-        setShowArtboards(false);
-        setShowLayers(false);
-        setShowAppearance(false);
-        setShowLayout(false);
-        setShowSnapping(false);
+        closePanels(nullptr);
         tool = EditorTool::rectangle;
         aspectLocked = false;
         transformOrigin = TransformOrigin::topLeft;

@@ -57,7 +57,8 @@ struct SnapQuery;
 //
 // A host feeds it the user's input, shows its properties and calls its commands, all on the main
 // thread. A property is read by calling it, `session.zoom()`. Who wants to be told of changes reads
-// inside track(), or sets `onChange`, which is called after every change and every refusal.
+// inside track(), or sets `onChange`, which is called after every command that changed something
+// and after every refusal. Closing a panel and assigning a property are only told to track().
 //
 // A command that can't be carried out returns false or nothing and leaves the document as it was;
 // `status` says why where the user could wonder. Every edit is one step of the history.
@@ -116,6 +117,9 @@ class DocumentSession : public PaletteCommands {
     std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
     // What exports draw of a visible artboard.
     std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
+
+    // For the host; the session itself doesn't read them.
+    const std::shared_ptr<ArtworkColorPreferences> colorPreferences;
 
     // ---- History
 
@@ -197,6 +201,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<DrawingObject> selectedObject() const;  // when it is a single one
     std::optional<LineGeometry> selectedLine() const;
     std::optional<int> selectionZ() const;  // from 1, at the bottom of its layer
+    std::optional<int> stackingPosition(const DrawingObject&) const;  // the same of any object
 
     void select(const IDSet&);
     void selectAll();
@@ -259,7 +264,6 @@ class DocumentSession : public PaletteCommands {
     std::vector<Artboard> stackedArtboards() const;     // the one on top last
     int activeArtboardNumber() const;
     int artboardNumber(const UUID&) const;
-    std::optional<int> stackingPosition(const DrawingObject&) const;
     ArtboardPreview previewMode(const UUID& artboardID) const;
     // What to paint behind an artboard; `dark` and `light` are the host's colours.
     PreviewColor previewColor(const Artboard&, const PreviewColor& dark,
@@ -280,7 +284,7 @@ class DocumentSession : public PaletteCommands {
     bool reorderArtboard(UUID, std::size_t index);
     bool deleteArtboard(UUID, bool includingContents);
 
-    // ---- Objects
+    // ---- Objects: groups, locks, order, copies, padding
 
     std::optional<std::string> groupUnavailableReason() const;
     bool groupSelection();
@@ -394,7 +398,7 @@ class DocumentSession : public PaletteCommands {
     std::string alignmentMessage() const;
     bool align(ArtworkAlignment, std::optional<AlignmentTarget> = {});
 
-    // ---- Points and paths
+    // ---- Points of one object
 
     Observed<std::optional<PointEditingState>> pointEditing{observation};
     std::vector<PathVertex> editingVertices() const;  // in document coordinates
@@ -417,6 +421,8 @@ class DocumentSession : public PaletteCommands {
         return canSeparateSelected(PathSeparationMode::curve);
     }
     bool separateSelectedContours() { return separateSelected(PathSeparationMode::curve); }
+
+    // ---- Shapes: corners, combining, outlines
 
     bool canEditCornerRadius() const;
     std::optional<double> commonCornerRadius() const;
@@ -636,6 +642,9 @@ class DocumentSession : public PaletteCommands {
     bool commitEdit(DrawingObjects edited, const IDSet& selection, std::string actionName) {
         return commitEdit(std::move(edited), selection, std::move(actionName), {});
     }
+    // Commits a change of some objects, whatever else may follow from it.
+    bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
+                       std::string actionName);
     bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
     bool refuse(const std::string& reason);  // without anything to bring back
     bool refuseFailure();                    // the same, for an exception that is being handled
@@ -649,71 +658,23 @@ class DocumentSession : public PaletteCommands {
     void registerUndo(Snapshot restoring, const std::string& actionName);
     void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
     void stepUndo(void (UndoManager::*step)());
-    // Changes one artboard as a step of its own. The id is a copy, here and above: cancelling a
-    // drag may make another artboard the active one.
-    bool editArtboard(UUID, std::string actionName, const std::function<void(Artboard&)>& change);
 
-    void pruneSelection();  // of what is gone or may not be edited
-    void updateStatusHint();
-    void notify();  // the host
-
-    EditingContext editingContext() const;
-    template <class Question>
-    auto aboutLinks(Question) const;
-    bool isEditable(const DrawingObject&, const SharedList<Artboard>&) const;
-    DrawingObjects repeated(const DrawingObjects& preview) const;
-    const CanvasObjectIndex& committedObjectIndex() const;
-    const CanvasObjectIndex& displayedObjectIndex() const;
-    DrawingObjects stackingOrdered(const DrawingObjects&) const;
-    DrawingObjects activeObjects() const;  // those of the active artboard, in stacking order
-    DrawingObjects selectableObjects() const;
-    DrawingObjects lockedObjects(const UUID& artboardID) const;
-    bool setLocked(const IDSet&, bool locked, std::string actionName);
-    std::optional<DrawingObjects> vertexDeletionPlan() const;  // nothing when none can go
-    struct SelectionFrame {
-        Rect box;
-        ObjectTransform transform;  // from the box to the document
-    };
-    std::optional<SelectionFrame> selectionFrame() const;
-    struct SelectionBoxes {
-        DrawingObjects objects;  // those that are shown
-        IDSet selection;
-        std::optional<Rect> measured, framed;
-    };
-    const SelectionBoxes& selectionBoxes() const;
-    std::optional<Point> selectionPivot() const;
-    std::optional<ResizeHandle> rotationZoneHandle(Point) const;
-    static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
-
-    void setActiveArtboardID(const UUID&);  // and put it on top
-    void setActiveLayerID(const UUID&);     // and remember it for its artboard
-    void ensureActiveLayer();
-    std::string nextArtboardName() const;
-    Point nextArtboardPosition() const;
-    bool commitLayers(SharedList<DrawingLayer>, std::string actionName,
-                      std::optional<UUID> activeID, DrawingObjects);
-    bool editLayer(const UUID&, std::string actionName,
-                   const std::function<void(DrawingLayer&)>& change);
-
-    double zoomUnit() const;
-    void applyZoom(double, Point anchor);
-    bool canChangePixelPreview(Point anchor) const;
-    void show(const Rect&, const Rect& view, double topInset);
-    void closePanels(const void* exception);
-
-    Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
-    std::map<UUID, UUID> activeLayerByArtboard;
     UndoManager history{200, 1 << 30};
     FileSizeCheck fileSize;
     std::optional<RepeatOperation> repeatOperation;
     bool repeatCreatesCopies = false;
+
+    void updateStatusHint();
+    void notify();                    // the host
     bool holdsNotifications = false;  // while the document is only half in place
 
-    std::shared_ptr<ArtworkColorPreferences> colorPreferences;
-    ColorPickerMemory& colorPickerMemory;
-    std::optional<DrawingToolPreferences> toolPreferences;
+    // ---- What is shown
 
+    const CanvasObjectIndex& committedObjectIndex() const;
+    const CanvasObjectIndex& displayedObjectIndex() const;
     mutable std::shared_ptr<const CanvasObjectIndex> committedIndex, previewIndex;
+
+    DrawingObjects repeated(const DrawingObjects& preview) const;
     // The last preview and the same with the copies of its circular repeats.
     mutable std::optional<std::pair<DrawingObjects, DrawingObjects>> repeatedPreview;
     struct Recolored {
@@ -722,10 +683,81 @@ class DocumentSession : public PaletteCommands {
         DrawingObjects result;
     };
     mutable std::optional<Recolored> recoloredPreview;  // while a palette is previewed
+    bool isEditable(const DrawingObject&, const SharedList<Artboard>&) const;
 
+    // ---- View and panels
+
+    double zoomUnit() const;
+    void applyZoom(double, Point anchor);
+    bool canChangePixelPreview(Point anchor) const;
+    void show(const Rect&, const Rect& view, double topInset);
+    void closePanels(const void* exception);
+
+    // ---- Selection
+
+    void pruneSelection();  // of what is gone or may not be edited
+    EditingContext editingContext() const;
+    DrawingObjects selectedIn(const DrawingObjects&) const;
+    DrawingObjects stackingOrdered(const DrawingObjects&) const;
+    DrawingObjects activeObjects() const;  // those of the active artboard, in stacking order
+    DrawingObjects selectableObjects() const;
+
+    static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
+    struct SelectionBoxes {
+        DrawingObjects objects;  // those that are shown
+        IDSet selection;
+        std::optional<Rect> measured, framed;
+    };
+    const SelectionBoxes& selectionBoxes() const;
     mutable std::optional<SelectionBoxes> keptSelectionBoxes;
+    struct SelectionFrame {
+        Rect box;
+        ObjectTransform transform;  // from the box to the document
+    };
+    std::optional<SelectionFrame> selectionFrame() const;
+    std::optional<Point> selectionPivot() const;
 
-    // ---- Dragging
+    // ---- Artboards and layers
+
+    void setActiveArtboardID(const UUID&);  // and put it on top
+    void setActiveLayerID(const UUID&);     // and remember it for its artboard
+    void ensureActiveLayer();
+    std::string nextArtboardName() const;
+    Point nextArtboardPosition() const;
+    ArtboardCopy duplicated(const Artboard&) const;
+    const Artboard* draggedArtboardCopy() const;  // null unless one is being dragged
+    // Changes one artboard as a step of its own. The id is a copy, here and above: cancelling a
+    // drag may make another artboard the active one.
+    bool editArtboard(UUID, std::string actionName, const std::function<void(Artboard&)>& change);
+    bool commitLayers(SharedList<DrawingLayer>, std::string actionName,
+                      std::optional<UUID> activeID, DrawingObjects);
+    bool editLayer(const UUID&, std::string actionName,
+                   const std::function<void(DrawingLayer&)>& change);
+
+    Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
+    std::map<UUID, UUID> activeLayerByArtboard;
+
+    // ---- Objects
+
+    DrawingObjects lockedObjects(const UUID& artboardID) const;
+    bool setLocked(const IDSet&, bool locked, std::string actionName);
+    std::optional<DrawingObjects> vertexDeletionPlan() const;  // nothing when none can go
+
+    // ---- Pointer: what it is on
+
+    struct ActivationTarget {
+        UUID artboardID;
+        std::optional<UUID> layerID;
+    };
+    std::optional<ActivationTarget> artboardActivationTarget(Point view) const;
+    void activateArtboard(Point view);
+    bool objectContains(const DrawingObject&, Point) const;
+    std::optional<DrawingObject> objectOn(const Artboard&, Point, bool includingLocked) const;
+    std::optional<LayoutGuide> guide(Point view, const Artboard&) const;
+    bool isAtLineEnd(Point) const;
+    std::optional<ResizeHandle> rotationZoneHandle(Point) const;
+
+    // ---- Pointer: drags
 
     class Drag;  // one subclass for each kind, in drags/
     class PanDrag;
@@ -743,13 +775,6 @@ class DocumentSession : public PaletteCommands {
     class ArtboardMoveDrag;
     class ArtboardResizeDrag;
     Observed<std::shared_ptr<Drag>> drag{observation};
-    // A press on an artboard's title, until the pointer has left its place.
-    struct PendingArtboardMove {
-        UUID artboardID;
-        Point start;  // in the view
-        bool duplicate = false;
-    };
-    std::optional<PendingArtboardMove> pendingArtboardMove;
     Observed<std::optional<UUID>> drawingObjectID{observation};
 
     // Nothing when the press has done all that it does, or is refused.
@@ -757,31 +782,27 @@ class DocumentSession : public PaletteCommands {
     std::shared_ptr<Drag> dragOfObject(const DrawingObject&, Point view, bool shift, bool option);
     std::shared_ptr<Drag> dragOfPoints(Point view, GestureModifiers);
     void begin(std::shared_ptr<Drag>, GestureModifiers);
+    bool isDragging(std::initializer_list<int> kinds) const;
     void commitDrawing(const Snapshot& before);
+    void resetGestureState();
+
+    // A press on an artboard's title, until the pointer has left its place.
+    struct PendingArtboardMove {
+        UUID artboardID;
+        Point start;  // in the view
+        bool duplicate = false;
+    };
+    std::optional<PendingArtboardMove> pendingArtboardMove;
+    void pressArtboardTitle(Point view, const UUID&, bool duplicate);
     void startPendingArtboardMove(Point view, GestureModifiers,
                                   const std::function<void()>& presentArtboard);
-    ArtboardCopy duplicated(const Artboard&) const;
-    const Artboard* draggedArtboardCopy() const;  // null unless one is being dragged
     CanvasPressResult pressGradient(Point view, const CanvasPress&, const GradientHandle&);
-    void pressArtboardTitle(Point view, const UUID&, bool duplicate);
+
     // Has a scene answer a query, filled in with what all queries have in common, and tells the
     // user.
     using SnapAnswer = std::function<SnapResult(const SnapQuery&)>;
     Point snapped(SnapQuery, GestureModifiers, const SnapAnswer&);
     std::string snapFeedback(std::span<const SnapMatch>) const;
-    bool isDragging(std::initializer_list<int> kinds) const;
-
-    struct ActivationTarget {
-        UUID artboardID;
-        std::optional<UUID> layerID;
-    };
-    std::optional<ActivationTarget> artboardActivationTarget(Point view) const;
-    void activateArtboard(Point view);
-    bool objectContains(const DrawingObject&, Point) const;
-    std::optional<LayoutGuide> guide(Point view, const Artboard&) const;
-    bool isAtLineEnd(Point) const;
-    std::optional<DrawingObject> objectOn(const Artboard&, Point, bool includingLocked) const;
-    void resetGestureState();
 
     // The tool that comes back when the key for selecting is released.
     struct TemporaryTool {
@@ -837,6 +858,9 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Shapes
 
+    // Has a LinkedSelection answer.
+    template <class Question>
+    auto aboutLinks(Question) const;
     DrawingObjects booleanOperands() const;  // the selected objects, bottom first
     // The one selected object with the vertices merged that lie on each other.
     std::optional<DrawingObject> mergeCandidate() const;
@@ -849,27 +873,15 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Appearance
 
-    DrawingObjects selectedIn(const DrawingObjects&) const;
     AppearanceTargets appearanceTargets() const;
+    bool canPaintSelection() const;
     // Makes an edit to the selection, or to what the tool remembers for the next object.
     bool applyAppearanceEdit(const AppearanceEdit&, std::string actionName);
-    bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
-                       std::string actionName);
     const PaletteSwatch* swatchAtEnd(bool lightest) const;
     std::optional<DrawingObject> objectToSample(Point master) const;
     std::optional<std::string> bakeUnavailableReason(const CanvasObjectIndex&,
                                                      bool editsNewObjects) const;
     DrawingObjects bakeCandidates(const CanvasObjectIndex&) const;
-    std::optional<GradientPaint> commonGradient(PaintChannel) const;
-    std::optional<DrawingObject> selectedGradientObject() const;
-    void rememberGradientHandle(PaintChannel, const GradientHandle&);
-    std::optional<GradientPaint> gradientOfKind(GradientPaint::Kind,
-                                                const std::optional<Paint>&) const;
-
-    template <class Change>
-    std::optional<DrawingObjects> changingTexts(Change) const;
-    std::optional<DrawingObjects> changingFonts(const TextFontChange&) const;
-    const DocumentPalette& editedPalette() const override { return palette(); }
 
     // What the tools remember is no part of the history. Changes that would be invalid are dropped.
     void updateToolSettings(const std::function<void(DrawingToolSettings&)>& change);
@@ -877,25 +889,45 @@ class DocumentSession : public PaletteCommands {
     std::set<EditorTool> affectedTools(const IDSet& edited) const;
     void rememberLineThickness(double);
     void rememberRectangleRadius(double);
+    ObjectAppearance newObjectAppearance(EditorTool) const;
+    void conformToolSettings();  // to the palette
+    std::optional<DrawingToolPreferences> toolPreferences;
+
+    struct ColorPickerDraft;
+    Observed<std::shared_ptr<const ColorPickerDraft>> colorPickerDraft{observation};
+    ColorPickerMemory& colorPickerMemory;
+    bool hasCurrentColorPickerDraft() const;
+    std::optional<DrawingObjects> pickedObjects() const;  // as the picker's preview has them
+    bool previewAppearanceEdit(const AppearanceEdit&);
+
+    // ---- Gradients
+
     struct GradientSelection {
         std::map<PaintChannel, UUID> stops;
         std::map<PaintChannel, GradientHandle> handles;
         bool operator==(const GradientSelection&) const = default;
     };
     Observed<GradientSelection> gradientSelection{observation};  // as last made on each channel
-    ObjectAppearance newObjectAppearance(EditorTool) const;
-    void conformToolSettings();  // to the palette
+    void rememberGradientHandle(PaintChannel, const GradientHandle&);
+    std::optional<GradientPaint> commonGradient(PaintChannel) const;
+    std::optional<DrawingObject> selectedGradientObject() const;
+    std::optional<GradientPaint> gradientOfKind(GradientPaint::Kind,
+                                                const std::optional<Paint>&) const;
 
-    struct ColorPickerDraft;
-    Observed<std::shared_ptr<const ColorPickerDraft>> colorPickerDraft{observation};
-    bool hasCurrentColorPickerDraft() const;
-    std::optional<DrawingObjects> pickedObjects() const;  // as the picker's preview has them
-    bool previewAppearanceEdit(const AppearanceEdit&);
+    // ---- Palette
+
+    const DocumentPalette& editedPalette() const override { return palette(); }
     struct PalettePreview {
         DocumentPalette original, value;
         bool operator==(const PalettePreview&) const = default;
     };
     Observed<std::optional<PalettePreview>> palettePreview{observation};
+
+    // ---- Text
+
+    template <class Change>
+    std::optional<DrawingObjects> changingTexts(Change) const;
+    std::optional<DrawingObjects> changingFonts(const TextFontChange&) const;
     Observed<std::optional<DrawingObjects>> textFontPreview{observation};
 };
 

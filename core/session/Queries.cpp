@@ -7,22 +7,9 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/drags/Drag.h"
 #include "core/session/palette/LinkedColors.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
-
-namespace {
-
-const Artboard* find(const SharedList<Artboard>& artboards, const UUID& id) {
-    const auto found = std::ranges::find(artboards, id, &Artboard::id);
-    return found == artboards.end() ? nullptr : &*found;
-}
-
-const DrawingLayer* layerOf(const DrawingObject& object, const Artboard& artboard) {
-    const auto found = std::ranges::find(artboard.layers, object.layerID, &DrawingLayer::id);
-    return found == artboard.layers.end() ? nullptr : &*found;
-}
-
-}  // namespace
 
 const CanvasObjectIndex& DocumentSession::committedObjectIndex() const {
     if (!committedIndex || !committedIndex->objects().sharesStorage(objects()))
@@ -137,8 +124,9 @@ DrawingObjects DocumentSession::selectableObjects() const {
 }
 
 bool DocumentSession::isVisible(const DrawingObject& object) const {
-    const auto* board = find(displayedArtboards(), object.artboardID);
-    const auto* layer = board && board->isVisible ? layerOf(object, *board) : nullptr;
+    const auto* board = findByID(displayedArtboards(), object.artboardID);
+    const auto* layer =
+        board && board->isVisible ? findByID(board->layers, object.layerID) : nullptr;
     return layer && layer->isVisible;
 }
 
@@ -149,11 +137,11 @@ bool DocumentSession::isEditable(const DrawingObject& object) const {
 bool DocumentSession::isEditable(const DrawingObject& object,
                                  const SharedList<Artboard>& boards) const {
     if (object.isLocked) return false;
-    const auto* board = find(boards, object.artboardID);
+    const auto* board = findByID(boards, object.artboardID);
     if (!board || !board->isVisible || board->isLocked) return false;
     if (!object.groupPath.empty())
         return committedObjectIndex().isGroupEditable(object.groupPath.back(), *board);
-    const auto* layer = layerOf(object, *board);
+    const auto* layer = findByID(board->layers, object.layerID);
     return layer && layer->isVisible && !layer->isLocked;
 }
 

@@ -15,9 +15,6 @@ namespace zerafin {
 
 namespace {
 
-constexpr char paletteOnlyRefusal[] =
-    "Palette Only · deselect artwork and choose palette Fill/Stroke before creating objects.";
-
 bool isPercentage(double value) {
     return value >= 0 && value <= 100;
 }
@@ -37,10 +34,6 @@ const ObjectAppearance& DocumentSession::currentToolAppearance() const {
 AppearanceTargets DocumentSession::appearanceTargets() const {
     return appearanceEditsSelection() ? AppearanceTargets(selectedIn(objects()))
                                       : AppearanceTargets(toolSettings(), tool());
-}
-
-DrawingObjects DocumentSession::selectedIn(const DrawingObjects& list) const {
-    return list.filtered([&](const auto& object) { return selectedIDs().contains(object.id); });
 }
 
 bool DocumentSession::appearanceSupportsFill() const {
@@ -91,7 +84,8 @@ ObjectAppearance DocumentSession::newObjectAppearance(EditorTool forTool) const 
 std::optional<std::string> DocumentSession::newObjectColorUnavailableReason() const {
     const ObjectAppearance appearance = newObjectAppearance(tool());
     if (permitsPaint(appearance.fill) && permitsPaint(appearance.stroke)) return std::nullopt;
-    return paletteOnlyRefusal;
+    return "Palette Only · deselect artwork and choose palette Fill/Stroke before creating "
+           "objects.";
 }
 
 void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSettings&)>& change) {
@@ -147,17 +141,21 @@ bool DocumentSession::applyAppearanceEdit(const AppearanceEdit& edit, std::strin
         remember(edit);
         return true;
     }
-    const auto selected = selectedIn(objects());
-    if (selected.empty() || !std::ranges::all_of(selected, [&](const auto& object) {
-            return isEditable(object) && object.supportsPaintEditing();
-        }))
+    if (!canPaintSelection() ||
+        !commitObjects(selectedIDs(), edit.changeObject, std::move(actionName)))
         return false;
-    if (!commitObjects(selectedIDs(), edit.changeObject, std::move(actionName))) return false;
     remember(edit);
     return true;
 }
 
-// Changes some objects, whatever else may follow from that.
+bool DocumentSession::canPaintSelection() const {
+    const auto selected = selectedIn(objects());
+    return !selected.empty() && selected.size() == selectedIDs().size() &&
+           std::ranges::all_of(selected, [&](const auto& object) {
+               return isEditable(object) && object.supportsPaintEditing();
+           });
+}
+
 bool DocumentSession::commitObjects(const IDSet& ids,
                                     const std::function<void(DrawingObject&)>& change,
                                     std::string actionName) {
@@ -250,13 +248,8 @@ const PaletteSwatch* DocumentSession::swatchAtEnd(bool lightest) const {
 
 bool DocumentSession::canApplyFillExtremum() const {
     if (isInteracting() || isPanning() || hasCurrentColorPickerDraft()) return false;
-    const auto selected = selectedIn(objects());
-    return !selected.empty() && selected.size() == selectedIDs().size() &&
-           std::ranges::all_of(selected,
-                               [&](const auto& object) {
-                                   return isEditable(object) && object.supportsPaintEditing();
-                               }) &&
-           AppearanceTargets(selected).supportsFill() && (!paletteOnly() || swatchAtEnd(true));
+    return canPaintSelection() && AppearanceTargets(selectedIn(objects())).supportsFill() &&
+           (!paletteOnly() || swatchAtEnd(true));
 }
 
 bool DocumentSession::applyFillExtremum(bool lightest) {

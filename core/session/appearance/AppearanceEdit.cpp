@@ -17,10 +17,7 @@ AppearanceEdit::AppearanceEdit(
 
 AppearanceEdit AppearanceEdit::paint(PaintChannel channel, const Paint& paint) {
     return {[=](ObjectAppearance& appearance, bool isLine) {
-        if (channel == PaintChannel::stroke)
-            appearance.stroke = paint;
-        else if (!isLine)
-            appearance.fill = paint;
+        if (channel == PaintChannel::stroke || !isLine) paintOn(appearance, channel) = paint;
     }};
 }
 

@@ -30,6 +30,13 @@ struct AppearanceEdit {
     static AppearanceEdit strokePatternValue(StrokeField, double);
 };
 
+inline const Paint& paintOn(const ObjectAppearance& appearance, PaintChannel channel) {
+    return channel == PaintChannel::fill ? appearance.fill : appearance.stroke;
+}
+inline Paint& paintOn(ObjectAppearance& appearance, PaintChannel channel) {
+    return channel == PaintChannel::fill ? appearance.fill : appearance.stroke;
+}
+
 // As a field shows it.
 double patternValue(const StrokeStyle&, StrokeField);
 

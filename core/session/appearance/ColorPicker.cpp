@@ -30,11 +30,7 @@ struct DocumentSession::ColorPickerDraft {
 
 bool DocumentSession::canBeginColorPicker() const {
     if (isInteracting() || isPanning()) return false;
-    if (selectedIDs().empty()) return canDraw();
-    const auto selected = selectedIn(objects());
-    return !selected.empty() && std::ranges::all_of(selected, [&](const auto& object) {
-        return isEditable(object) && object.supportsPaintEditing();
-    });
+    return selectedIDs().empty() ? canDraw() : canPaintSelection();
 }
 
 bool DocumentSession::beginColorPicker() {

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -22,12 +23,7 @@ std::optional<DrawingObject> DocumentSession::objectToSample(Point master) const
 }
 
 bool DocumentSession::sampleAppearance(Point view) {
-    if (!view.isFinite() || isInteracting() || hasCurrentColorPickerDraft()) return false;
-    const auto selected = selectedIn(objects());
-    if (selected.empty() || selected.size() != selectedIDs().size() ||
-        !std::ranges::all_of(selected, [&](const auto& object) {
-            return isEditable(object) && object.supportsPaintEditing();
-        }))
+    if (!view.isFinite() || isInteracting() || hasCurrentColorPickerDraft() || !canPaintSelection())
         return false;
 
     const Point master = masterPoint(view);
@@ -35,7 +31,7 @@ bool DocumentSession::sampleAppearance(Point view) {
     if (!sampled) return false;
     Paint fill = sampled->appearance.fill, stroke = sampled->appearance.stroke;
     if (const auto* image = sampled->geometry.as<ReferenceImage>()) {
-        const auto board = std::ranges::find(artboards(), sampled->artboardID, &Artboard::id);
+        const auto* board = findByID(artboards(), sampled->artboardID);
         const auto color =
             image->sampleColor(sampled->transform.unapplying(master - board->position));
         if (!color) return false;

@@ -8,6 +8,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/appearance/AppearanceEdit.h"
 #include "core/session/appearance/GradientAxis.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -15,17 +16,8 @@ namespace {
 
 constexpr double stopDistance = 14;  // of the handles from the axis, in view points
 
-const Paint& paintOn(const DrawingObject& object, PaintChannel channel) {
-    return channel == PaintChannel::stroke ? object.appearance.stroke : object.appearance.fill;
-}
-
 double clamped(double value, double least, double greatest) {
     return std::isnan(value) ? least : std::clamp(value, least, greatest);
-}
-
-const GradientStop* find(const GradientPaint& gradient, const UUID& id) {
-    const auto stop = std::ranges::find(gradient.stops, id, &GradientStop::id);
-    return stop == gradient.stops.end() ? nullptr : &*stop;
 }
 
 }  // namespace
@@ -60,7 +52,8 @@ std::optional<DrawingObject> DocumentSession::selectedGradientObject() const {
         editNewObjectAppearance())
         return std::nullopt;
     auto object = selectedObject();
-    if (!object || !isEditable(*object) || !paintOn(*object, *gradientChannel()).gradient())
+    if (!object || !isEditable(*object) ||
+        !paintOn(object->appearance, *gradientChannel()).gradient())
         return std::nullopt;
     return object;
 }
@@ -68,7 +61,7 @@ std::optional<DrawingObject> DocumentSession::selectedGradientObject() const {
 std::vector<DocumentSession::PlacedGradientHandle> DocumentSession::gradientHandles() const {
     const auto object = selectedGradientObject();
     if (!object) return {};
-    const GradientPaint& gradient = *paintOn(*object, *gradientChannel()).gradient();
+    const GradientPaint& gradient = *paintOn(object->appearance, *gradientChannel()).gradient();
     const GradientAxis axis(*object, gradient);
     const Point way = axis.end - axis.start;
     const double extent = std::max(length(way), 1e-12);
@@ -111,7 +104,8 @@ std::optional<UUID> DocumentSession::gradientStopID(PaintChannel channel) const 
     const auto gradient = commonGradient(channel);
     if (!gradient || gradient->stops.empty()) return std::nullopt;
     const auto remembered = gradientSelection().stops.find(channel);
-    if (remembered != gradientSelection().stops.end() && find(*gradient, remembered->second))
+    if (remembered != gradientSelection().stops.end() &&
+        findByID(gradient->stops, remembered->second))
         return remembered->second;
     return gradient->stops.front().id;
 }
@@ -124,7 +118,7 @@ void DocumentSession::rememberGradientHandle(PaintChannel channel, const Gradien
 
 void DocumentSession::selectGradientStop(PaintChannel channel, const UUID& id) {
     const auto gradient = commonGradient(channel);
-    if (isInteracting() || !gradient || !find(*gradient, id)) return;
+    if (isInteracting() || !gradient || !findByID(gradient->stops, id)) return;
     rememberGradientHandle(channel, {GradientHandle::stop, id});
     notify();
 }
@@ -151,7 +145,7 @@ bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
         moved = gradient.movingGeometryHandle(
             isStart, (isStart ? gradient.start : gradient.end) + Point{dx, dy});
     } else {
-        const auto* stop = find(gradient, handle->stopID);
+        const auto* stop = findByID(gradient.stops, handle->stopID);
         if (!stop || dx == 0) return false;
         moved = handle->kind == GradientHandle::stop
                     ? gradient.movingStop(stop->id, clamped(stop->location + dx, 0, 1))
@@ -192,7 +186,7 @@ bool DocumentSession::useGradient(PaintChannel channel, GradientPaint::Kind kind
 bool DocumentSession::setGradientStop(PaintChannel channel, const UUID& id,
                                       const SourceColor& color) {
     auto gradient = commonGradient(channel);
-    const auto* stop = gradient ? find(*gradient, id) : nullptr;
+    const auto* stop = gradient ? findByID(gradient->stops, id) : nullptr;
     if (!stop) return false;
     const auto position = stop - gradient->stops.vector().data();
     gradient->stops.edit()[position].color = color;
@@ -230,7 +224,7 @@ std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, doubl
 
 bool DocumentSession::deleteGradientStop(PaintChannel channel, const UUID& id) {
     auto gradient = commonGradient(channel);
-    if (!gradient || gradient->stops.size() <= 2 || !find(*gradient, id)) return false;
+    if (!gradient || gradient->stops.size() <= 2 || !findByID(gradient->stops, id)) return false;
     std::erase_if(gradient->stops.edit(), [&](const auto& stop) { return stop.id == id; });
     return setGradient(channel, *gradient);
 }

@@ -1,6 +1,7 @@
 // "Make Color Opaque": the colour that is seen takes the place of one that is looked through.
 
 #include "core/session/appearance/VisibleColorBake.h"
+#include "core/session/appearance/AppearanceEdit.h"
 
 #include <algorithm>
 
@@ -32,7 +33,7 @@ std::optional<std::string> unclearColorReason(const DrawingObject& object, const
     if (object.geometry.is<ReferenceImage>()) return "Reference images cannot be baked.";
     if (!isLine && !appearance.stroke.isNone())
         return "Baking requires a solid fill with no stroke.";
-    if (!(isLine ? appearance.stroke : appearance.fill).solid())
+    if (!paintOn(appearance, bakedChannel(object)).solid())
         return "Baking requires one uniform solid paint; gradients and empty paint are "
                "unsupported.";
 
@@ -159,11 +160,9 @@ bool DocumentSession::commitVisibleColorBake(const VisibleColorBake& bake,
     return commitObjects(
         {object->id},
         [&](DrawingObject& edited) {
-            auto& appearance = edited.appearance;
-            (bake.channel == PaintChannel::stroke ? appearance.stroke : appearance.fill) =
-                bake.replacement;
-            appearance.opacity = 1;
-            appearance.setBlendMode(ArtworkBlendMode::normal);
+            paintOn(edited.appearance, bake.channel) = bake.replacement;
+            edited.appearance.opacity = 1;
+            edited.appearance.setBlendMode(ArtworkBlendMode::normal);
         },
         "Make Color Opaque");
 }

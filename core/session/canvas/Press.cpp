@@ -1,7 +1,6 @@
-#include <algorithm>
-
 #include "core/session/DocumentSession.h"
 #include "core/session/drags/Drag.h"
+#include "platform/base/FindByID.h"
 #include "platform/session/MainThread.h"
 
 namespace zerafin {
@@ -103,8 +102,8 @@ CanvasPressResult DocumentSession::pressGradient(Point view, const CanvasPress& 
 
 // The artboard moves, or a copy of it, once the pointer does.
 void DocumentSession::pressArtboardTitle(Point view, const UUID& id, bool duplicate) {
-    const auto board = std::ranges::find(artboards(), id, &Artboard::id);
-    if (board == artboards().end() || !board->isVisible || board->isLocked ||
+    const auto* board = findByID(artboards(), id);
+    if (!board || !board->isVisible || board->isLocked ||
         (duplicate && artboards().size() >= maximumArtboards))
         return;
     if (isInteracting() || hasCurrentColorPickerDraft()) cancelGesture();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/geometry/Coordinates.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -31,7 +32,7 @@ bool DocumentSession::ArtboardMoveDrag::update(const Pointer& pointer) {
     if (copy)
         boards.push_back(std::move(moved));
     else
-        *std::ranges::find(boards.edit(), moved.id, &Artboard::id) = moved;
+        *findByID(boards.edit(), moved.id) = moved;
     session.artboardPreview = std::move(boards);
     if (copy && !session.transformPreview()) {
         auto objects = before.objects;
@@ -58,8 +59,8 @@ void DocumentSession::ArtboardMoveDrag::end(const Pointer&) {
 // ---- In the session
 
 void DocumentSession::beginArtboardMove(const UUID& id, Point view, bool duplicate) {
-    const auto found = std::ranges::find(artboards(), id, &Artboard::id);
-    if (!view.isFinite() || found == artboards().end() || !found->isVisible || found->isLocked ||
+    const auto* found = findByID(artboards(), id);
+    if (!view.isFinite() || !found || !found->isVisible || found->isLocked ||
         (duplicate && artboards().size() >= maximumArtboards))
         return;
     const Artboard moved = *found;

@@ -4,6 +4,7 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/session/artboards/ArtboardResize.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -56,7 +57,7 @@ bool DocumentSession::ArtboardResizeDrag::update(const Pointer& pointer) {
         }
 
     auto boards = before.artboards;
-    *std::ranges::find(boards.edit(), original.id, &Artboard::id) = resized;
+    *findByID(boards.edit(), original.id) = resized;
     session.artboardPreview = std::move(boards);
     session.transformPreview = std::move(objects);
     const auto whole = [](double extent) { return std::to_string(static_cast<long long>(extent)); };
@@ -71,9 +72,9 @@ void DocumentSession::ArtboardResizeDrag::end(const Pointer&) {
 // ---- In the session
 
 void DocumentSession::beginArtboardResize(const ArtboardResizeTarget& target, Point view) {
-    const auto board = std::ranges::find(artboards(), target.artboardID, &Artboard::id);
-    if (tool() != EditorTool::selection || !view.isFinite() || board == artboards().end() ||
-        !board->isVisible || board->isLocked)
+    const auto* board = findByID(artboards(), target.artboardID);
+    if (tool() != EditorTool::selection || !view.isFinite() || !board || !board->isVisible ||
+        board->isLocked)
         return;
     cancelGesture();
     const Snapshot before = captureSnapshot();

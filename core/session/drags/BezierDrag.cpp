@@ -50,8 +50,7 @@ bool DocumentSession::BezierDrag::update(const Pointer& pointer) {
 }
 
 void DocumentSession::BezierDrag::end(const Pointer&) {
-    commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(),
-           "Edit Bézier Handle");
+    commitPreview("Edit Bézier Handle");
 }
 
 }  // namespace zerafin

@@ -37,10 +37,7 @@ bool DocumentSession::CornerDrag::update(const Pointer& pointer) {
 }
 
 void DocumentSession::CornerDrag::end(const Pointer&) {
-    if (!commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(),
-                "Set Corner Radius") ||
-        session.objects() == before.objects)
-        return;
+    if (!commitPreview("Set Corner Radius") || session.objects() == before.objects) return;
     if (const auto edited = session.selectedObject())
         if (const auto radius = edited->geometry.cornerRadius())
             session.rememberRectangleRadius(*radius);

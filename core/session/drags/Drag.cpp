@@ -43,9 +43,9 @@ double DocumentSession::Drag::wholePixels(double offset) const {
     return session.snapping().pixel ? std::round(offset) : offset;
 }
 
-bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selection,
-                                   std::string actionName) {
-    return commit(std::move(objects), selection, std::move(actionName), {});
+bool DocumentSession::Drag::commitPreview(std::string actionName, CommitOptions options) {
+    return commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(),
+                  std::move(actionName), std::move(options));
 }
 
 bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selection,

@@ -81,9 +81,10 @@ class DocumentSession::Drag {
     double wholePixels(double offset) const;  // when the document asks for them
     Point wholePixels(Point offset) const { return {wholePixels(offset.x), wholePixels(offset.y)}; }
 
-    // Ends the drag with one step of the history.
-    bool commit(DrawingObjects, const IDSet& selection, std::string actionName);
-    bool commit(DrawingObjects, const IDSet& selection, std::string actionName, CommitOptions);
+    // Ends the drag with one step of the history: what is shown becomes the document's.
+    bool commitPreview(std::string actionName, CommitOptions = {});
+    // The same with other objects or another selection.
+    bool commit(DrawingObjects, const IDSet& selection, std::string actionName, CommitOptions = {});
     // The same for drags of artboards and what is on them, as they are shown.
     // An artboard that the drag has added becomes the active one.
     bool commitArtboards(std::string actionName, CommitOptions,

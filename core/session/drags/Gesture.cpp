@@ -118,10 +118,8 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragOfObject(const Drawi
                                            owner.circularRepeat->copies.end();
     });
     if (repeat != objects().end()) {
-        auto members = repeat->circularRepeat->sources.vector();
-        const auto& copies = repeat->circularRepeat->copies;
-        members.insert(members.end(), copies.begin(), copies.end());
-        selectedIDs = IDSet(std::move(members));
+        selectedIDs = IDSet(repeat->circularRepeat->sources.vector())
+                          .united(repeat->circularRepeat->copies.vector());
     } else {
         const bool isSelected = selectedIDs().contains(object.id);
         const IDSet unit = committedObjectIndex().expandedToGroups({object.id});
@@ -194,13 +192,11 @@ void DocumentSession::commitDrawing(const Snapshot& before) {
     const auto drawn = drawingPreview();
     const EditorTool drawnWith = tool();
     const ObjectAppearance appearance = newObjectAppearance(drawnWith);
-    const bool isPermitted = permitsPaint(appearance.fill) && permitsPaint(appearance.stroke);
+    const auto colorReason = newObjectColorUnavailableReason();
     resetGestureState();
     if (!drawn) return notify();
-    if (!isPermitted) {
-        refuse(
-            "Palette Only · deselect artwork and choose palette Fill/Stroke before creating "
-            "objects.");
+    if (colorReason) {
+        refuse(*colorReason);
         return;
     }
     if (drawnWith == EditorTool::pen) pointEditing = std::nullopt;
@@ -212,11 +208,6 @@ void DocumentSession::commitDrawing(const Snapshot& before) {
     updateToolSettings([&](auto& settings) { settings[drawnWith] = appearance; });
     presentSelectionInspector();
     notify();
-}
-
-void DocumentSession::releaseTemporarySelection() {
-    temporarySelectionRequested = false;
-    cancelGesture();
 }
 
 void DocumentSession::resetGestureState() {
@@ -233,42 +224,6 @@ void DocumentSession::resetGestureState() {
     isPanning = false;
     updateTemporaryTool();
     updateStatusHint();
-}
-
-// ---- Tools
-
-void DocumentSession::setTool(EditorTool next) {
-    cancelColorPicker();
-    temporarySelectionRequested = false;
-    cancelGesture();
-    tool = next;
-    gradientChannel = std::nullopt;
-    selectedGuideID = std::nullopt;
-    pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
-}
-
-bool DocumentSession::updateTemporaryTool() {
-    if (isInteracting() || temporarySelectionRequested == isTemporarilySelecting()) return false;
-    if (temporarySelectionRequested) {
-        temporaryTool = TemporaryTool{tool(), pointEditing(), gradientChannel(), selectedIDs(),
-                                      selectedGuideID()};
-        tool = EditorTool::selection;
-        pointEditing = std::nullopt;
-        gradientChannel = std::nullopt;
-        selectedGuideID = std::nullopt;
-    } else {
-        const TemporaryTool replaced = *temporaryTool();
-        temporaryTool = std::nullopt;
-        tool = replaced.tool;
-        pointEditing = replaced.pointEditing;
-        gradientChannel =
-            selectedIDs() == replaced.selection ? replaced.gradientChannel : std::nullopt;
-        pruneSelection();
-    }
-    updateStatusHint();
-    return true;
 }
 
 // ---- What runs
@@ -314,9 +269,6 @@ bool DocumentSession::isCopyingArtboard() const {
 }
 bool DocumentSession::isArtboardMovePending() const {
     return pendingArtboardMove.has_value();
-}
-bool DocumentSession::isTemporarilySelecting() const {
-    return temporaryTool().has_value();
 }
 
 }  // namespace zerafin

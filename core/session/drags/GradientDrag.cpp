@@ -17,9 +17,7 @@ DocumentSession::GradientDrag::GradientDrag(DocumentSession& session, Point view
       handle(handle),
       channel(*session.gradientChannel()),
       object(std::move(edited)),
-      gradient(
-          *(channel == PaintChannel::stroke ? object.appearance.stroke : object.appearance.fill)
-               .gradient()),
+      gradient(*paintOn(object.appearance, channel).gradient()),
       pressed(view) {
     session.rememberGradientHandle(channel, handle);
 }
@@ -64,11 +62,8 @@ bool DocumentSession::GradientDrag::update(const Pointer& pointer) {
 }
 
 void DocumentSession::GradientDrag::end(const Pointer&) {
-    const auto preview = session.transformPreview();
-    if (!preview) return finishClick(session.selectedIDs());
-    if (!commit(*preview, session.selectedIDs(),
-                "Edit " + std::string(rawValue(channel)) + " Gradient"))
-        return;
+    if (!session.transformPreview()) return finishClick(session.selectedIDs());
+    if (!commitPreview("Edit " + std::string(rawValue(channel)) + " Gradient")) return;
     if (const auto edited = session.commonGradient(channel))
         session.remember(AppearanceEdit::paint(channel, *edited));
 }

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
+#include "core/model/MovedObject.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/placing/FrameMapping.h"
@@ -130,8 +131,7 @@ void DocumentSession::MoveDrag::end(const Pointer&) {
     }
     CommitOptions options{.repeatCreatesCopies = kind == copying};
     if (!session.pointEditing() && translation) options.repeatOperation = *translation;
-    commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(),
-           kind == copying ? "Duplicate" : "Move", std::move(options));
+    commitPreview(kind == copying ? "Duplicate" : "Move", std::move(options));
 }
 
 }  // namespace zerafin

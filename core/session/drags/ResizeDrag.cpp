@@ -99,8 +99,7 @@ void DocumentSession::ResizeDrag::end(const Pointer&) {
     if (!hasMoved) return finishClick(session.selectedIDs());
     CommitOptions options;
     if (resize) options.repeatOperation = *resize;
-    commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(), "Resize",
-           std::move(options));
+    commitPreview("Resize", std::move(options));
 }
 
 }  // namespace zerafin

@@ -44,8 +44,7 @@ bool DocumentSession::RotateDrag::update(const Pointer& pointer) {
 
 void DocumentSession::RotateDrag::end(const Pointer&) {
     CommitOptions options{.repeatOperation = Rotation{turn, center, before.selection}};
-    commit(session.transformPreview().value_or(session.objects()), session.selectedIDs(), "Rotate",
-           std::move(options));
+    commitPreview("Rotate", std::move(options));
 }
 
 }  // namespace zerafin

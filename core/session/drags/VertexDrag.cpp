@@ -10,6 +10,7 @@
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MergedVertices.h"
 #include "core/session/points/MovingVertices.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -161,7 +162,7 @@ void DocumentSession::VertexDrag::end(const Pointer&) {
     DrawingObjects edited = session.transformPreview().value_or(session.objects());
     if (kind == vertices && std::ranges::find(session.snapMatches(), SnapKind::point,
                                               &SnapMatch::kind) != session.snapMatches().end()) {
-        const auto dropped = std::ranges::find(edited, object.id, &DrawingObject::id);
+        const auto* dropped = findByID(edited, object.id);
         edited = replacing(edited,
                            mergingDroppedVertices(*dropped, moving, *session.pointEditing.edit()));
     }

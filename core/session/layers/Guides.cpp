@@ -3,16 +3,11 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
 namespace {
-
-const LayoutGuide* find(const Artboard& board, const std::optional<UUID>& id) {
-    const auto found = std::ranges::find_if(board.layout.guides,
-                                            [&](const auto& guide) { return guide.id == id; });
-    return found == board.layout.guides.end() ? nullptr : &*found;
-}
 
 bool isUsable(const Artboard& board) {
     return board.isVisible && !board.isLocked;
@@ -21,9 +16,9 @@ bool isUsable(const Artboard& board) {
 }  // namespace
 
 std::optional<LayoutGuide> DocumentSession::selectedGuide() const {
-    const auto& boards = displayedArtboards();
-    const auto board = std::ranges::find(boards, activeArtboardID(), &Artboard::id);
-    const auto* guide = board == boards.end() ? nullptr : find(*board, selectedGuideID());
+    const auto* board =
+        selectedGuideID() ? findByID(displayedArtboards(), activeArtboardID()) : nullptr;
+    const auto* guide = board ? findByID(board->layout.guides, *selectedGuideID()) : nullptr;
     return guide ? std::optional(*guide) : std::nullopt;
 }
 
@@ -40,7 +35,9 @@ bool DocumentSession::canClearGuides() const {
 
 void DocumentSession::selectGuide(const UUID& id) {
     cancelGesture();
-    if (!isUsable(artboard()) || !artboard().layout.guidesVisible || !find(artboard(), id)) return;
+    if (!isUsable(artboard()) || !artboard().layout.guidesVisible ||
+        !findByID(artboard().layout.guides, id))
+        return;
     selectedGuideID = id;
     selectedIDs = IDSet{};
     pointEditing = std::nullopt;
@@ -64,14 +61,15 @@ std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
 }
 
 bool DocumentSession::setGuidePosition(const UUID& id, double value) {
-    if (!isUsable(artboard()) || !isWithinLimit(value) || !find(artboard(), id)) return false;
+    if (!isUsable(artboard()) || !isWithinLimit(value) || !findByID(artboard().layout.guides, id))
+        return false;
     return editArtboard(activeArtboardID(), "Move Guide", [&](auto& board) {
-        std::ranges::find(board.layout.guides.edit(), id, &LayoutGuide::id)->position = value;
+        findByID(board.layout.guides.edit(), id)->position = value;
     });
 }
 
 bool DocumentSession::deleteGuide(const UUID& id) {
-    if (!isUsable(artboard()) || !find(artboard(), id)) return false;
+    if (!isUsable(artboard()) || !findByID(artboard().layout.guides, id)) return false;
     return editArtboard(activeArtboardID(), "Delete Guide", [&](auto& board) {
         std::erase_if(board.layout.guides.edit(), [&](const auto& g) { return g.id == id; });
     });

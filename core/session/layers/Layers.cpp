@@ -3,31 +3,22 @@
 
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 #include "platform/base/Text.h"
 
 namespace zerafin {
 
-namespace {
-
-const DrawingLayer* find(const SharedList<DrawingLayer>& layers, const std::optional<UUID>& id) {
-    const auto found = std::ranges::find_if(layers, [&](const auto& l) { return l.id == id; });
-    return found == layers.end() ? nullptr : &*found;
-}
-
-}  // namespace
-
 const DrawingLayer& DocumentSession::layer() const {
-    const auto* active = find(layers(), activeLayerID());
+    const auto* active = findByID(layers(), activeLayerID());
     return active ? *active : layers().front();
 }
 
 std::optional<DrawingLayer> DocumentSession::activeLayer(const UUID& artboardID) const {
-    const auto& boards = displayedArtboards();
-    const auto board = std::ranges::find(boards, artboardID, &Artboard::id);
-    if (board == boards.end() || board->layers.empty()) return std::nullopt;
+    const auto* board = findByID(displayedArtboards(), artboardID);
+    if (!board || board->layers.empty()) return std::nullopt;
 
     if (const auto* copy = draggedArtboardCopy(); copy && copy->id == artboardID)
-        if (const auto* active = find(layers(), activeLayerID()))
+        if (const auto* active = findByID(layers(), activeLayerID()))
             return board->layers[active - layers().vector().data()];
 
     std::optional<UUID> wanted = activeLayerID();
@@ -36,7 +27,7 @@ std::optional<DrawingLayer> DocumentSession::activeLayer(const UUID& artboardID)
         wanted = remembered == activeLayerByArtboard.end() ? std::nullopt
                                                            : std::optional(remembered->second);
     }
-    if (const auto* layer = find(board->layers, wanted)) return *layer;
+    if (const auto* layer = wanted ? findByID(board->layers, *wanted) : nullptr) return *layer;
     const auto usable = std::ranges::find_if(
         board->layers, [](const auto& layer) { return layer.isVisible && !layer.isLocked; });
     return usable == board->layers.end() ? board->layers.front() : *usable;
@@ -53,7 +44,7 @@ void DocumentSession::setActiveLayerID(const UUID& id) {
 
 void DocumentSession::activateLayer(const UUID& id) {
     cancelGesture();  // it may bring another artboard back
-    if (!find(layers(), id)) return;
+    if (!findByID(layers(), id)) return;
     setActiveLayerID(id);
     updateStatusHint();
     notify();
@@ -87,7 +78,7 @@ bool DocumentSession::editLayer(const UUID& id, std::string actionName,
                                 const std::function<void(DrawingLayer&)>& change) {
     cancelGesture();
     auto edited = layers();
-    const auto* layer = find(edited, id);
+    const auto* layer = findByID(edited, id);
     if (!layer) return false;
     const auto position = layer - edited.vector().data();
     auto& changed = edited.edit()[position];
@@ -112,7 +103,7 @@ bool DocumentSession::setLayerLocked(const UUID& id, bool locked) {
 
 bool DocumentSession::reorderLayer(const UUID& id, std::size_t index) {
     cancelGesture();
-    const auto* layer = find(layers(), id);
+    const auto* layer = findByID(layers(), id);
     if (!layer || index >= layers().size()) return false;
     auto edited = layers().vector();
     const DrawingLayer moved = *layer;
@@ -123,7 +114,7 @@ bool DocumentSession::reorderLayer(const UUID& id, std::size_t index) {
 
 bool DocumentSession::deleteLayer(const UUID& id, bool includingContents) {
     cancelGesture();
-    const auto* layer = find(layers(), id);
+    const auto* layer = findByID(layers(), id);
     if (!layer || layers().size() < 2) return false;
     auto remaining = objects().filtered([&](const auto& o) { return o.layerID != id; });
     if (!includingContents && remaining.size() != objects().size()) return false;
@@ -142,7 +133,7 @@ bool DocumentSession::assignSelectionToLayer(const UUID& id) {
 
 bool DocumentSession::assignObjects(const IDSet& ids, const UUID& layerID) {
     cancelGesture();
-    const auto* target = find(layers(), layerID);
+    const auto* target = findByID(layers(), layerID);
     if (ids.empty() || !target || !target->isVisible || target->isLocked) return false;
 
     const auto isMoving = [&](const auto& object) { return ids.contains(object.id); };

@@ -1,9 +1,8 @@
 // The document's palette.
 
-#include <algorithm>
-
 #include "core/session/DocumentSession.h"
 #include "core/session/palette/LinkedColors.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -30,15 +29,13 @@ void DocumentSession::setPalettePreview(std::optional<DocumentPalette> value,
 }
 
 bool DocumentSession::applySwatch(const UUID& id, PaintChannel channel) {
-    const auto swatch = std::ranges::find(palette().swatches, id, &PaletteSwatch::id);
-    return swatch != palette().swatches.end() &&
-           setPaint(channel, SolidPaint{swatch->color, swatch->id});
+    const auto* swatch = findByID(palette().swatches, id);
+    return swatch && setPaint(channel, SolidPaint{swatch->color, swatch->id});
 }
 
 bool DocumentSession::applyGradientSwatch(const UUID& id, PaintChannel channel) {
-    const auto& swatches = palette().gradientSwatches;
-    const auto swatch = std::ranges::find(swatches, id, &GradientSwatch::id);
-    return swatch != swatches.end() && setPaint(channel, swatch->gradient);
+    const auto* swatch = findByID(palette().gradientSwatches, id);
+    return swatch && setPaint(channel, swatch->gradient);
 }
 
 }  // namespace zerafin

@@ -1,6 +1,6 @@
 #include "core/session/palette/PaletteCommands.h"
 
-#include <algorithm>
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -56,10 +56,9 @@ bool PaletteCommands::deleteGradientSwatch(const UUID& id) {
 }
 
 std::optional<UUID> PaletteCommands::duplicateGradientSwatch(const UUID& id) {
-    const auto& swatches = editedPalette().gradientSwatches;
-    const auto found = std::ranges::find(swatches, id, &GradientSwatch::id);
-    if (found == swatches.end()) return std::nullopt;
-    return addGradientSwatch(found->name, withFreshStopIDs(found->gradient));
+    const auto* original = findByID(editedPalette().gradientSwatches, id);
+    if (!original) return std::nullopt;
+    return addGradientSwatch(original->name, withFreshStopIDs(original->gradient));
 }
 
 bool PaletteCommands::moveGradientSwatch(const UUID& id, std::size_t index) {

@@ -4,6 +4,7 @@
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 #include "platform/base/LocalizedNumber.h"
 
 namespace zerafin {
@@ -44,8 +45,8 @@ bool DocumentSession::pickAlignmentTarget(Point view) {
 // The box of a fixed target, as the active artboard sees it.
 std::optional<Rect> DocumentSession::alignmentReference(const AlignmentTarget& target) const {
     const auto boxOn = [&](const UUID& artboardID, const Rect& box) -> std::optional<Rect> {
-        const auto board = std::ranges::find(artboards(), artboardID, &Artboard::id);
-        if (board == artboards().end()) return std::nullopt;
+        const auto* board = findByID(artboards(), artboardID);
+        if (!board) return std::nullopt;
         const Point way = board->position - artboard().position;
         return box.translated(way.x, way.y);
     };
@@ -55,8 +56,8 @@ std::optional<Rect> DocumentSession::alignmentReference(const AlignmentTarget& t
         case AlignmentTarget::artboard:
             return artboard().bounds;
         case AlignmentTarget::artboardReference: {
-            const auto board = std::ranges::find(artboards(), target.id, &Artboard::id);
-            return board == artboards().end() ? std::nullopt : boxOn(target.id, board->bounds);
+            const auto* board = findByID(artboards(), target.id);
+            return board ? boxOn(target.id, board->bounds) : std::nullopt;
         }
         case AlignmentTarget::object: {
             const auto* object = committedObjectIndex().find(target.id);

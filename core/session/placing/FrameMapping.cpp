@@ -100,12 +100,4 @@ bool isPlainBox(const DrawingObject& object) {
            rectIsValid(object.geometry.bounds(), true);
 }
 
-DrawingObject moved(const DrawingObject& object, Point offset) {
-    if (isWhole(offset)) return object.translated(offset.x, offset.y);
-    DrawingObject result = object;
-    result.transform.tx += offset.x;
-    result.transform.ty += offset.y;
-    return result;
-}
-
 }  // namespace zerafin

@@ -15,7 +15,4 @@ std::optional<DrawingObjects> mapObjects(const DrawingObjects&, const IDSet& sel
 // Upright, at its place without a transform, and with whole edges.
 bool isPlainBox(const DrawingObject&);
 
-// Moved without a loss: whole offsets go into the geometry, others into the transform.
-DrawingObject moved(const DrawingObject&, Point offset);
-
 }  // namespace zerafin

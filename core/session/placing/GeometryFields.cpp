@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/geometry/Coordinates.h"
+#include "core/model/MovedObject.h"
 #include "core/model/ReplacedObjects.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/arrange/StackOrder.h"

@@ -5,15 +5,17 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/ConcentricCorners.h"
+#include "core/model/MovedObject.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/placing/FrameMapping.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
 namespace {
 
-// A selection box that is neither upright nor mirrored needs no reset.
+// A selection box that is upright and not mirrored needs no reset.
 bool isTilted(const ObjectTransform& frame) {
     return std::abs(frame.b) > 1e-10 || std::abs(frame.c) > 1e-10 || frame.a < 0 || frame.d < 0;
 }
@@ -40,8 +42,7 @@ DocumentSession::Resize DocumentSession::Resize::between(const Rect& from, const
 std::optional<std::string> DocumentSession::transformUnavailableReason(
     const TransformNeeds& needs) const {
     if (isInteracting() || pointEditing()) return "Finish the current edit first.";
-    const auto selected =
-        objects().filtered([&](const auto& o) { return selectedIDs().contains(o.id); });
+    const auto selected = selectedIn(objects());
     if (selected.empty() || selected.size() != selectedIDs().size() ||
         !std::ranges::all_of(selected, [&](const auto& object) {
             return object.artboardID == activeArtboardID() && isVisible(object) &&
@@ -138,13 +139,11 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
                                                             const IDSet& selected,
                                                             const Rect& bounds) const {
     const bool wholePixels = snapping().pixel;
-    const auto single = selected.size() == 1
-                            ? std::ranges::find(list, selected.front(), &DrawingObject::id)
-                            : list.end();
-    const bool inOwnFrame = single != list.end() && !single->concentricOuterID &&
-                            std::ranges::none_of(list, [&](const auto& object) {
-                                return object.concentricOuterID == single->id;
-                            });
+    const auto* single = selected.size() == 1 ? findByID(list, selected.front()) : nullptr;
+    const bool inOwnFrame =
+        single && !single->concentricOuterID && std::ranges::none_of(list, [&](const auto& object) {
+            return object.concentricOuterID == single->id;
+        });
     const Rect box = inOwnFrame ? single->localFrameBounds() : bounds;
     const auto extent = [&](double old, double scale) {
         return std::max(1.0, wholePixels ? std::round(old * scale) : old * scale);

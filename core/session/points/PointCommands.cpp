@@ -9,6 +9,7 @@
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MovingVertices.h"
 #include "core/session/points/SegmentPlace.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -17,8 +18,8 @@ std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const Draw
                                                                       bool keepsFractions,
                                                                       Point offset) const {
     if (!pointEditing()) return std::nullopt;
-    const auto object = std::ranges::find(objects, pointEditing()->objectID, &DrawingObject::id);
-    if (object == objects.end()) return std::nullopt;
+    const auto* object = findByID(objects, pointEditing()->objectID);
+    if (!object) return std::nullopt;
     auto moved = withVerticesMoved(*object, *pointEditing(), vertexIDs, keepsFractions, offset);
     if (!moved) return std::nullopt;
     return *moved == *object ? objects : replacing(objects, std::move(*moved));

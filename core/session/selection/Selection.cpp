@@ -4,6 +4,7 @@
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -78,8 +79,7 @@ void DocumentSession::cycleSelection(bool backward) {
 void DocumentSession::pruneSelection() {
     const Artboard& board = artboard();
     if (selectedGuideID() && (!board.isVisible || board.isLocked || !board.layout.guidesVisible ||
-                              std::ranges::find(board.layout.guides, *selectedGuideID(),
-                                                &LayoutGuide::id) == board.layout.guides.end()))
+                              !findByID(board.layout.guides, *selectedGuideID())))
         selectedGuideID = std::nullopt;
 
     const auto& index = committedObjectIndex();
@@ -92,6 +92,10 @@ void DocumentSession::pruneSelection() {
 
     if (pointEditing() && !selectedIDs().contains(pointEditing()->objectID))
         pointEditing = std::nullopt;
+}
+
+DrawingObjects DocumentSession::selectedIn(const DrawingObjects& list) const {
+    return list.filtered([&](const auto& object) { return selectedIDs().contains(object.id); });
 }
 
 std::optional<DrawingObject> DocumentSession::selectedObject() const {

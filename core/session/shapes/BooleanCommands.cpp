@@ -13,8 +13,7 @@
 namespace zerafin {
 
 DrawingObjects DocumentSession::booleanOperands() const {
-    return stackingOrdered(
-        objects().filtered([&](const auto& object) { return selectedIDs().contains(object.id); }));
+    return stackingOrdered(selectedIn(objects()));
 }
 
 std::optional<std::string> DocumentSession::booleanUnavailableReason(

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "core/geometry/Coordinates.h"
+#include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
 
 namespace zerafin {
@@ -67,8 +68,8 @@ std::optional<UUID> DocumentSession::createText(Point view,
 bool DocumentSession::setTextRuns(const SharedList<TextRun>& runs, const UUID& objectID,
                                   const std::optional<FontIntent>& fontChoice,
                                   std::span<const TextSpacingChange> spacingChanges) {
-    const auto object = std::ranges::find(objects(), objectID, &DrawingObject::id);
-    const auto* text = object == objects().end() ? nullptr : object->geometry.as<NativeText>();
+    const auto* object = committedObjectIndex().find(objectID);
+    const auto* text = object ? object->geometry.as<NativeText>() : nullptr;
     if (isInteracting() || !text || !isEditable(*object) || !NativeText::areValid(runs) ||
         (fontChoice && !fontChoice->isValid()) ||
         !std::ranges::all_of(spacingChanges, [&](const auto& change) {
