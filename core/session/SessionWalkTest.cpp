@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
 #include "core/session/TestSession.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin::test {
 namespace {
@@ -13,9 +12,9 @@ std::vector<WalkStep> allSteps() {
         {"redo", [](auto& session, auto&) { session.redo(); }},
         {"cancelGesture", [](auto& session, auto&) { session.cancelGesture(); }},
     };
-    for (const auto steps :
-         {selectionSteps, layerSteps, artboardSteps, arrangeSteps, clipboardSteps, pointerSteps,
-          placingSteps, pointEditingSteps, appearanceSteps, paletteSteps, shapeSteps})
+    for (const auto steps : {viewSteps, selectionSteps, layerSteps, artboardSteps, arrangeSteps,
+                             clipboardSteps, pointerSteps, placingSteps, pointEditingSteps,
+                             appearanceSteps, gradientSteps, textSteps, paletteSteps, shapeSteps})
         for (auto& step : steps()) all.push_back(std::move(step));
     return all;
 }
@@ -40,10 +39,9 @@ void expectPromises(const DocumentSession& session) {
     ASSERT_EQ(NativeDocumentFormat::decode(session.nativeDocumentData().span()), content);
 
     const auto& boards = session.artboards();
-    const auto board = std::ranges::find(boards, session.activeArtboardID(), &Artboard::id);
-    ASSERT_NE(board, boards.end());
-    ASSERT_NE(std::ranges::find(board->layers, session.activeLayerID(), &DrawingLayer::id),
-              board->layers.end());
+    const auto* board = findByID(boards, session.activeArtboardID());
+    ASSERT_TRUE(board);
+    ASSERT_TRUE(findByID(board->layers, session.activeLayerID()));
     std::size_t selected = 0;
     for (const auto& object : content.objects)
         if (session.selectedIDs().contains(object.id)) {

@@ -49,6 +49,7 @@ struct WalkStep {
 };
 
 // Each group of commands has its own, beside its tests.
+std::vector<WalkStep> viewSteps();
 std::vector<WalkStep> selectionSteps();
 std::vector<WalkStep> layerSteps();
 std::vector<WalkStep> artboardSteps();
@@ -59,6 +60,8 @@ std::vector<WalkStep> pointEditingSteps();
 std::vector<WalkStep> placingSteps();
 std::vector<WalkStep> paletteSteps();
 std::vector<WalkStep> appearanceSteps();
+std::vector<WalkStep> gradientSteps();
+std::vector<WalkStep> textSteps();
 std::vector<WalkStep> shapeSteps();
 
 }  // namespace zerafin::test

@@ -124,7 +124,7 @@ TEST(Appearance, showsWhatTheSelectionHasInCommon) {
     EXPECT_FALSE(session.setPaint(PaintChannel::fill, red));
 }
 
-TEST(Appearance, refusesTheWholeEditForOneLockedObject) {
+TEST(Appearance, refusesNumbersAndColoursThatItCannotHave) {
     TestSession session = threeShapes();
     session.select({id(1)});
     for (const double bad : {0.0, 2.5, 2e12, std::nan("")})
@@ -263,6 +263,12 @@ TEST(ArtworkColorPreferences, lastFromRunToRun) {
     preferences.setPaletteOnly(true);
     EXPECT_EQ(preferences.revision(), 1u);
     EXPECT_TRUE(ArtworkColorPreferences{StoredPreferences(folder.path())}.paletteOnly());
+
+    // A host finds them at each of its sessions.
+    auto setup = sessionSetup();
+    setup.colorPreferences =
+        std::make_shared<ArtworkColorPreferences>(StoredPreferences(folder.path()));
+    EXPECT_EQ(DocumentSession(setup).colorPreferences, setup.colorPreferences);
 }
 
 }  // namespace

@@ -151,9 +151,24 @@ TEST(Rotation, takesTheShortWayToAnAngle) {
 }
 
 TEST(Rotation, isNotForReferenceOrLinkedArtwork) {
-    TestSession session({rectangle(1, {0, 0, 40, 20})});
-    EXPECT_FALSE(session.setRotation(20));
-    EXPECT_EQ(session.status(), "Select visible, unlocked artwork on the active artboard.");
+    const Image picture(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255});
+    auto parent = rectangle(2, {0, 0, 40, 20}, 5), child = rectangle(3, {5, 5, 30, 10});
+    parent.padding = ObjectPadding::uniform(5);
+    child.concentricOuterID = parent.id;
+    const struct {
+        IDSet selection;
+        const char* reason;
+    } cases[] = {
+        {{}, "Select visible, unlocked artwork on the active artboard."},
+        {{id(1)}, "Reference images cannot be rotated."},
+        {{id(3)}, "Unlink objects before rotating."},
+    };
+    TestSession session({object(1, ReferenceImage{{0, 0, 5, 5}, picture.png()}), parent, child});
+    for (const auto& c : cases) {
+        session.select(c.selection);
+        EXPECT_FALSE(session.setRotation(20));
+        EXPECT_EQ(session.status(), c.reason);
+    }
 }
 
 TEST(BoundingBox, canBecomeUprightWithoutMovingAnything) {

@@ -3,15 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "core/model/TestObjects.h"
+#include "core/session/points/TestVertices.h"
 
 namespace zerafin::test {
 namespace {
-
-std::vector<Point> positions(std::span<const PathVertex> vertices) {
-    std::vector<Point> points;
-    for (const auto& vertex : vertices) points.push_back(vertex.position);
-    return points;
-}
 
 TEST(EditableOutline, givesPrimitiveShapesTheVerticesOfTheState) {
     const struct {

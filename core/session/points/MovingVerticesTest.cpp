@@ -7,15 +7,10 @@
 #include "core/model/TestObjects.h"
 #include "core/session/points/EditableOutline.h"
 #include "core/session/points/MergedVertices.h"
+#include "core/session/points/TestVertices.h"
 
 namespace zerafin::test {
 namespace {
-
-std::vector<Point> positions(std::span<const PathVertex> vertices) {
-    std::vector<Point> points;
-    for (const auto& vertex : vertices) points.push_back(vertex.position);
-    return points;
-}
 
 CurveNode corner(int number, Point position) {
     return {vertex(number, position)};

@@ -5,19 +5,12 @@
 #include <cmath>
 
 #include "core/model/TestObjects.h"
-#include "platform/path/Segment.h"
+#include "platform/path/PathMeasures.h"
 
 namespace zerafin::test {
 namespace {
 
 constexpr auto curve = PathSeparationMode::curve, shape = PathSeparationMode::shape;
-
-double area(const Path& path) {
-    double doubled = 0;
-    forEachSegment(path.normalized(FillRule::evenOdd).elements(), true,
-                   [&](const Segment& side) { doubled += side.doubledArea({}); });
-    return std::abs(doubled) / 2;
-}
 
 // A square of 10 with its corners 1, 2, 3, 4 clockwise from the top left.
 ClosedCurve square(int firstNumber, Point at, double side) {
@@ -65,8 +58,8 @@ TEST(PathSeparation, cutsShapesApart) {
         if (!parts) continue;
         const Path separated = parts->separated.cachedPaths().fill,
                    remaining = parts->remaining.cachedPaths().fill;
-        EXPECT_NEAR(area(separated), c.separated, 0.1);
-        EXPECT_NEAR(area(remaining), c.remaining, 0.1);
+        EXPECT_NEAR(area(separated.normalized(FillRule::evenOdd)), c.separated, 0.1);
+        EXPECT_NEAR(area(remaining.normalized(FillRule::evenOdd)), c.remaining, 0.1);
         EXPECT_TRUE(parts->separated.isValid());
         EXPECT_TRUE(parts->remaining.isValid());
         if (c.selected.size() == 4) continue;

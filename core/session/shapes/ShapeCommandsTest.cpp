@@ -13,7 +13,8 @@ namespace {
 
 using testing::ElementsAre;
 
-const Paint red = SourceColor::rgb(1, 0, 0), blue = SourceColor::rgb(0, 0, 1);
+const Paint red = SourceColor::rgb(1, 0, 0), green = SourceColor::rgb(0, 1, 0),
+            blue = SourceColor::rgb(0, 0, 1);
 
 DrawingObject painted(DrawingObject object, const Paint& fill, const Paint& stroke = {}) {
     object.appearance.fill = fill;
@@ -21,12 +22,12 @@ DrawingObject painted(DrawingObject object, const Paint& fill, const Paint& stro
     return object;
 }
 
-// Four squares side by side, each a quarter over the one before, between two others.
+// Three squares side by side, each a quarter over the one before, between two others.
 std::vector<DrawingObject> overlappingSquares() {
     return {painted(rectangle(1, {500, 0, 10, 10}), red),
             painted(rectangle(2, {0, 0, 100, 100}), red),
             painted(rectangle(3, {75, 0, 100, 100}), blue),
-            painted(rectangle(4, {150, 0, 100, 100}), red),
+            painted(rectangle(4, {150, 0, 100, 100}), green),
             painted(rectangle(5, {520, 0, 10, 10}), red)};
 }
 
@@ -61,7 +62,7 @@ TEST(BooleanCommands, putTheirResultsInThePlaceOfTheOperands) {
          {100, 25'000, 100},
          "Merge · editable compound path",
          1,
-         red},
+         green},
         {"Minus",
          [](auto& s) { return s.combineSelection(BooleanOperation::minusFront); },
          {100, 7'500, 100},

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include "core/session/TestSession.h"
+
+namespace zerafin::test {
+
+std::vector<WalkStep> textSteps() {
+    return {
+        {"createText",
+         [](auto& s, auto& r) {
+             s.createText({pick(r, 400) * 1.0, pick(r, 400) * 1.0});
+         }},
+        {"setTextFont",
+         [](auto& s, auto& r) {
+             s.setTextFont({.family = "Liberation Sans", .size = 8.0 + pick(r, 30)}, pick(r, 2));
+         }},
+        {"setTextSpacing",
+         [](auto& s, auto& r) {
+             s.setTextSpacing({TextSpacingChange::Tracking{pick(r, 9) * 1.0}});
+         }},
+    };
+}
+
+namespace {
+
+TEST(Text, isCreatedWhereThePointerIsAndRemembersItsFont) {
+    TestSession session;
+    session.setTool(EditorTool::text);
+    const auto pressed = session.pressCanvas({100.4, 50}, {});
+    const auto* edit = std::get_if<CanvasPressResult::EditText>(&pressed.action);
+    ASSERT_TRUE(edit && edit->selectAll);
+    EXPECT_EQ(session.selectedText()->bounds.origin(), (Point{100, 50}));
+    EXPECT_EQ(session.tool(), EditorTool::selection);
+
+    const FontIntent serif{.family = "Liberation Serif", .size = 20};
+    ASSERT_TRUE(session.setTextRuns({{.text = "Ag", .font = serif}}, edit->objectID, serif));
+    EXPECT_EQ(session.selectedText()->string(), "Ag");
+    EXPECT_EQ(session.toolSettings().font, serif);
+    EXPECT_TRUE(session.missingTextFonts().empty());
+
+    session.previewTextFont(TextFontChange{TextFontChange::Size{40}});
+    EXPECT_EQ(session.selectedText()->runs[0].font.size, 40);
+    EXPECT_EQ(session.objects()[0].geometry.as<NativeText>()->runs[0].font.size, 20);
+    ASSERT_TRUE(session.applyTextFont({TextFontChange::Size{30}}, false));
+    EXPECT_EQ(session.selectedText()->runs[0].font.size, 30);  // the preview is over
+}
+
+TEST(Text, hasALimitForTheWholeDocument) {
+    TestSession session;
+    const FontIntent font{.family = "Liberation Sans"};
+    const SharedList<TextRun> half{{.text = std::string(500'000, 'a'), .font = font}};
+    ASSERT_TRUE(session.createText({0, 0}, half));
+    ASSERT_TRUE(session.createText({0, 0}, half));
+    const auto content = session.documentContent();
+    EXPECT_FALSE(session.createText({0, 0}, SharedList<TextRun>{{.text = "a", .font = font}}));
+    EXPECT_EQ(session.documentContent(), content);
+    EXPECT_EQ(session.status(), "The document would exceed the supported complexity limits.");
+}
+
+}  // namespace
+}  // namespace zerafin::test
