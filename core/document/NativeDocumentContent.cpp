@@ -6,6 +6,8 @@
 #include <unordered_map>
 
 #include "core/base/NativeDocumentError.h"
+#include "core/color/ColorProfileTable.h"
+#include "core/document/DocumentProfiles.h"
 #include "core/geometry/Coordinates.h"
 #include "core/model/CircularRepeat.h"
 #include "core/model/ConcentricCorners.h"
@@ -207,6 +209,7 @@ bool NativeDocumentContent::staysValid(const NativeDocumentContent& before) cons
     return objects.size() <= maximumObjects &&
            staysWithin(maximumTextLength, changes, before.objects, objects, textLength) &&
            staysWithin(maximumVertices, changes, before.objects, objects, vertexCount) &&
+           profilesStayWithinLimit(before, *this, changes) &&
            std::ranges::all_of(changes.added, isSound) &&
            (sameArtboards || std::ranges::all_of(objects, isPlaced)) &&
            (samePalette || std::ranges::all_of(objects, isLinked)) &&
@@ -237,6 +240,8 @@ void NativeDocumentContent::validate(const NativeDocumentContent* before) const 
         requireSize(vertices <= maximumVertices);
         object.geometry.visitVertices([&](const PathVertex& vertex) { use(vertex.id); });
     }
+
+    requireSize(colorProfiles(*this).size() <= ColorProfileTable::maximumCount);
 
     validateGroupPaths(objects, used);
     validateCircularRepeats(objects);

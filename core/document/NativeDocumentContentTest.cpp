@@ -7,6 +7,7 @@
 #include <random>
 
 #include "core/base/NativeDocumentError.h"
+#include "core/color/TestColors.h"
 #include "core/model/ConcentricCorners.h"
 #include "core/model/ObjectGroups.h"
 #include "core/model/TestObjects.h"
@@ -206,6 +207,50 @@ TEST(NativeDocumentContent, countsWhatAnEditAdds) {
         after.objects.edit(8).geometry = c.added;
         EXPECT_EQ(refusal(after, &before) == std::nullopt, c.fits);
         EXPECT_EQ(refusal(after), refusal(after, &before));
+    }
+}
+
+TEST(NativeDocumentContent, countsTheProfilesOfAllColors) {
+    auto before = drawing();
+    before.objects.edit(0).appearance.fill = colorOfProfile(0);
+    for (int i = 2; i < 1024; ++i) {
+        DrawingObject added = before.objects[8];
+        added.id = UUID::random();
+        added.geometry = RectangleGeometry{{0, 0, 9, 9}};
+        added.appearance.stroke = colorOfProfile(i);
+        before.objects.push_back(added);
+    }
+    before.artboards.edit()[0].previewColor.source = colorOfProfile(1);
+    ASSERT_EQ(refusal(before), std::nullopt);
+
+    const struct {
+        const char* name;
+        std::function<void(NativeDocumentContent&)> edit;
+        bool fits;
+    } cases[] = {
+        {"a known profile",
+         [](auto& content) { content.objects.edit(1).appearance.fill = colorOfProfile(500); },
+         true},
+        {"another in place of one",
+         [](auto& content) { content.objects.edit(0).appearance.fill = colorOfProfile(2000); },
+         true},
+        {"one more",
+         [](auto& content) { content.objects.edit(1).appearance.fill = colorOfProfile(2000); },
+         false},
+        {"one more of an artboard",
+         [](auto& content) {
+             content.artboards.edit()[1].previewColor.source = colorOfProfile(2000);
+         },
+         false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto after = before;
+        c.edit(after);
+        const auto expected =
+            c.fits ? std::nullopt : std::optional(NativeDocumentError::tooComplex);
+        EXPECT_EQ(refusal(after, &before), expected);
+        EXPECT_EQ(refusal(after), expected);
     }
 }
 

@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "core/color/ColorProfileTable.h"
+#include "core/document/DocumentProfiles.h"
 #include "core/document/StoredDocument.h"
 #include "core/model/ConcentricCorners.h"
 #include "platform/files/Files.h"
@@ -93,27 +94,12 @@ NativeDocumentContent restoredContent(const StoredDocument& stored,
     return content;
 }
 
-std::vector<SourceColor> allColors(const NativeDocumentContent& content,
-                                   const std::optional<DrawingToolSettings>& toolSettings) {
-    std::vector<SourceColor> colors;
-    if (toolSettings) colors = toolSettings->colors();
-    for (const auto& swatch : content.palette.swatches) colors.push_back(swatch.color);
-    for (const auto& swatch : content.palette.gradientSwatches)
-        for (const auto& stop : swatch.gradient.stops) colors.push_back(stop.color);
-    for (const auto& artboard : content.artboards) colors.push_back(artboard.previewColor.source);
-    for (const auto& object : content.objects)
-        for (auto& color : object.appearance.colors()) colors.push_back(std::move(color));
-    // Only profiles count, and a long list of plain colours has none.
-    std::erase_if(colors, [](const SourceColor& color) { return !color.iccProfile; });
-    return colors;
-}
-
 ColorProfileTable profileTable(const NativeDocumentContent& content,
                                const std::optional<DrawingToolSettings>& toolSettings) {
-    std::vector<Data> blendingProfiles;
-    for (const auto& artboard : content.artboards)
-        if (artboard.cmykBlendingProfile) blendingProfiles.push_back(*artboard.cmykBlendingProfile);
-    ColorProfileTable table(allColors(content, toolSettings), blendingProfiles);
+    const auto profiles = colorProfiles(content);
+    const ColorProfileTable table(
+        toolSettings ? toolSettings->colors() : std::vector<SourceColor>(),
+        std::vector(profiles.begin(), profiles.end()));
     require(table.profiles().size() <= ColorProfileTable::maximumCount, tooComplex);
     return table;
 }

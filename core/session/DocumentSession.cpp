@@ -87,7 +87,7 @@ Data DocumentSession::nativeDocumentData(
             NativeDocumentFile{documentContent(), window, modes, toolSettings()});
     } catch (const NativeDocumentError& error) {
         // A document that leaves no room for the state of its session is saved without.
-        if (error.reason() != NativeDocumentError::tooLarge) throw;
+        if (error.reason() == NativeDocumentError::invalidContent) throw;
         return NativeDocumentFormat::encode(documentContent());
     }
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/color/TestColors.h"
 #include "core/session/TestSession.h"
 
 namespace zerafin::test {
@@ -49,6 +50,24 @@ TEST(DocumentSession, opensWhatItSaved) {
     EXPECT_THROW(session.openNativeDocument(Data("{}").span()), NativeDocumentError);
     EXPECT_EQ(session.documentContent(), content);
     EXPECT_EQ(session.revision(), revision);
+}
+
+TEST(DocumentSession, canSaveWithAsManyProfilesAsAFileHolds) {
+    std::vector<DrawingObject> objects;
+    for (int i = 0; i < 1024; ++i) {
+        objects.push_back(rectangle(i + 1, {0, 0, 9, 9}));
+        objects.back().appearance.fill = colorOfProfile(i);
+    }
+    TestSession session(std::move(objects));
+    // A tool may have yet another, which isn't saved then.
+    ASSERT_TRUE(session.setPaint(PaintChannel::fill, colorOfProfile(2000)));
+    const auto content = session.documentContent();
+    EXPECT_EQ(NativeDocumentFormat::decode(session.nativeDocumentData().span()), content);
+
+    session.select({id(1), id(2)});
+    EXPECT_FALSE(session.setPaint(PaintChannel::stroke, colorOfProfile(2000)));
+    EXPECT_EQ(session.status(), "The document would exceed the supported complexity limits.");
+    EXPECT_EQ(session.documentContent(), content);
 }
 
 TEST(DocumentSession, opensOnTheFirstLayerThatCanBeDrawnOn) {
