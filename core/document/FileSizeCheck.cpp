@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/document/NativeDocumentFormat.h"
+#include "core/model/ObjectChanges.h"
 
 namespace zerafin {
 
@@ -95,28 +96,26 @@ class SizeBound {
     std::unordered_set<const std::uint8_t*> profiles;
 };
 
-// Leaves out what the content shares with other objects.
-std::size_t boundWithout(const DrawingObjects& others, const NativeDocumentContent& content) {
-    std::unordered_set<const DrawingObject*> known;
-    for (const auto& object : others) known.insert(&object);
+// With these objects in place of the content's own.
+std::size_t sizeBound(const NativeDocumentContent& content, const DrawingObjects& objects) {
     SizeBound bound;
     for (const auto& board : content.artboards) bound.add(board);
     bound.add(content.palette);
-    for (const auto& object : content.objects)
-        if (!known.contains(&object)) bound.add(object);
+    for (const auto& object : objects) bound.add(object);
     return bound.bytes;
 }
 
 }  // namespace
 
 std::size_t fileSizeBound(const NativeDocumentContent& content) {
-    return boundWithout({}, content);
+    return sizeBound(content, content.objects);
 }
 
 void FileSizeCheck::check(const NativeDocumentContent& content) {
-    if (fileSizeBound(content) <= NativeDocumentFormat::maximumBytes ||
-        writtenBytes + boundWithout(writtenObjects, content) <= NativeDocumentFormat::maximumBytes)
-        return;
+    constexpr std::size_t limit = NativeDocumentFormat::maximumBytes;
+    const ObjectChanges changes(writtenObjects, content.objects);
+    const std::size_t added = sizeBound(content, content.objects.picking(changes.added));
+    if (writtenBytes + added <= limit || fileSizeBound(content) <= limit) return;
     writtenBytes = NativeDocumentFormat::encode(content).size();
     writtenObjects = content.objects;
 }

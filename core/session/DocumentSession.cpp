@@ -97,6 +97,12 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
     requireMainThread();
     NativeDocumentFile file = NativeDocumentFormat::decodeFile(bytes);
     if (raiseToMinimumSize(file.content)) file.content.validate();
+    fileSize = {};
+    try {
+        fileSize.check(file.content);  // a large document takes a while: not at its first edit
+    } catch (const NativeDocumentError&) {
+        // Another program wrote it more densely. It can be looked at, and edits say why they fail.
+    }
 
     // The host hears of it once, when everything is in its place.
     holdsNotifications = true;
