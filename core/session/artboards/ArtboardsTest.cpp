@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "core/session/TestSession.h"
 
 namespace zerafin::test {
@@ -64,6 +66,58 @@ TEST(Artboards, moveToTheirFinalPlace) {
         for (const auto& board : session.artboards()) order += board.name;
         EXPECT_EQ(order, c.order.empty() ? "ABCD" : c.order);
     }
+}
+
+TEST(Artboards, takeOnlySensibleValues) {
+    const double infinity = std::numeric_limits<double>::infinity();
+    const struct {
+        ArtboardField field;
+        double value;
+        std::optional<Rect> frame;
+    } cases[] = {
+        {ArtboardField::x, 10.5, Rect{11, 0, 1000, 1000}},
+        {ArtboardField::y, -10.5, Rect{0, -11, 1000, 1000}},
+        {ArtboardField::width, 8, Rect{0, 0, 8, 1000}},
+        {ArtboardField::height, 7.9, {}},
+        {ArtboardField::width, infinity, {}},
+        {ArtboardField::x, 2e12, {}},
+    };
+    for (const auto& c : cases) {
+        TestSession session;
+        EXPECT_EQ(session.setArtboardGeometry(c.field, c.value), c.frame.has_value()) << c.value;
+        EXPECT_EQ(session.artboard().frame(), c.frame.value_or(Rect{0, 0, 1000, 1000})) << c.value;
+    }
+
+    TestSession session({rectangle(1, {0, 0, 9, 9})});
+    const UUID board = session.activeArtboardID();
+    session.select({id(1)});
+    EXPECT_TRUE(session.renameArtboard(board, " \nCover "));
+    EXPECT_EQ(session.artboard().name, "Cover");
+    EXPECT_FALSE(session.setPaletteOnly(false, board));
+    EXPECT_TRUE(session.setArtboardLocked(board, true));
+    EXPECT_TRUE(session.selectedIDs().empty());
+    EXPECT_FALSE(session.setArtboardGeometry(ArtboardField::x, 5));
+}
+
+TEST(Artboards, goWithWhatLiesOnThem) {
+    TestSession session({rectangle(1, {0, 0, 9, 9})});
+    const UUID first = session.activeArtboardID();
+    EXPECT_FALSE(session.deleteArtboard(first, true));  // the last one
+    const UUID second = session.addArtboard().value();
+    session.activateArtboard(first);
+    session.select({id(1)});
+    const auto before = session.documentContent();
+
+    EXPECT_FALSE(session.deleteArtboard(first, false));
+    EXPECT_EQ(session.documentContent(), before);
+    EXPECT_TRUE(session.deleteArtboard(first, true));
+    EXPECT_EQ(session.activeArtboardID(), second);
+    EXPECT_EQ(session.layer().id, session.artboards()[0].layers[0].id);
+    EXPECT_TRUE(session.objects().empty());
+    session.undo();
+    EXPECT_EQ(session.documentContent(), before);
+    EXPECT_EQ(session.activeArtboardID(), first);
+    EXPECT_EQ(session.selectedIDs(), IDSet{id(1)});
 }
 
 TEST(Artboards, stackWithTheLastActiveOneOnTop) {
