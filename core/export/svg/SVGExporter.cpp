@@ -62,6 +62,7 @@ class SVGWriting {
     void write(const DrawingObject&, std::size_t number);
     void writeFill(const DrawingObject&);
     void writeStroke(const DrawingObject&, std::size_t number);
+    void writeStrokePart(const StrokePart&, std::size_t number, const std::string& paint);
     void writeOutlines(const DrawingObject&, const NativeText&);
     void writeClusters(const DrawingObject&, const NativeText&);
     void writeCluster(const SVGTextCluster&, const std::string& paint);
@@ -156,19 +157,35 @@ void SVGWriting::writeStroke(const DrawingObject& object, std::size_t position) 
         "Strokes and editable lines are exported as filled vector contours to preserve alignment, "
         "dashes and pixel geometry.");
     const std::string paint = paintAttributes(object, object.appearance.stroke);
-    for (const StrokePart& part : object.strokeParts()) {
-        std::string clipping;
-        if (part.clip) {
-            const std::string name = "stroke-clip-" + std::to_string(position);
-            body += "<clipPath id=\"" + name + "\"><path d=\"" + SVGExporter::pathData(*part.clip) +
-                    "\" clip-rule=\"evenodd\"/></clipPath>\n";
-            clipping = " clip-path=\"url(#" + name + ")\"";
-        }
-        writePath(part.area, part.rule == FillRule::evenOdd ? "evenodd" : "nonzero",
-                  paint + clipping);
-        if (counts(object, object.appearance.stroke))
-            include(part.boundingBox(object.transform.affine()));
+    const std::vector<StrokePart> parts = object.strokeParts();
+    if (parts.size() <= 1) {
+        for (const StrokePart& part : parts) writeStrokePart(part, position, paint);
+    } else {
+        // They may overlap, and what is translucent mustn't be darker there.
+        Rect box = Rect::null();
+        for (const StrokePart& part : parts) box = box.united(part.boundingBox({}));
+        const std::string name = "stroke-mask-" + std::to_string(position);
+        const std::string area = "x=\"" + number(box.x) + "\" y=\"" + number(box.y) +
+                                 "\" width=\"" + number(box.width) + "\" height=\"" +
+                                 number(box.height) + "\" ";
+        body += "<mask id=\"" + name + "\" maskUnits=\"userSpaceOnUse\" " + area + ">\n";
+        for (const StrokePart& part : parts) writeStrokePart(part, position, "fill=\"white\"");
+        body += "</mask>\n<rect " + area + paint + " mask=\"url(#" + name + ")\"/>\n";
     }
+    if (counts(object, object.appearance.stroke))
+        for (const StrokePart& part : parts) include(part.boundingBox(object.transform.affine()));
+}
+
+void SVGWriting::writeStrokePart(const StrokePart& part, std::size_t position,
+                                 const std::string& paint) {
+    std::string clipping;
+    if (part.clip) {
+        const std::string name = "stroke-clip-" + std::to_string(position);
+        body += "<clipPath id=\"" + name + "\"><path d=\"" + SVGExporter::pathData(*part.clip) +
+                "\" clip-rule=\"evenodd\"/></clipPath>\n";
+        clipping = " clip-path=\"url(#" + name + ")\"";
+    }
+    writePath(part.area, part.rule == FillRule::evenOdd ? "evenodd" : "nonzero", paint + clipping);
 }
 
 void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& text) {

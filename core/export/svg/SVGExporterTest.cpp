@@ -100,15 +100,27 @@ TEST(SVGExporter, writesStrokesAsShapesAndSkipsReferences) {
 // So tangled that its stroke has no clean outline.
 TEST(SVGExporter, writesTangledStrokesInPieces) {
     std::vector<PathVertex> vertices;
-    for (int i = 0; i < 3000; ++i)
+    OpenCurve scribble;
+    for (int i = 0; i < 3000; ++i) {
         vertices.push_back(
             test::vertex(i, {std::fmod(i * 754.877, 800), std::fmod(i * 569.84, 600)}));
+        scribble.nodes.push_back({.anchor = vertices.back()});
+    }
     auto tangle = test::object(1, PolygonGeometry{std::move(vertices)});
     tangle.appearance = ObjectAppearance::line();
     const std::string document = svg({tangle});
     EXPECT_EQ(count(document, "<clipPath id=\"stroke-clip-1\"><path d=\"M"), 1u);
     EXPECT_EQ(count(document, "fill-rule=\"nonzero\""), 1u);
     EXPECT_EQ(count(document, "clip-path=\"url(#stroke-clip-1)\"/>"), 1u);
+
+    // Parts of one translucent stroke are painted together.
+    const std::vector<UUID> ids{test::id(4001), test::id(4002), test::id(4003), test::id(4004)};
+    tangle.geometry = CompoundPath{.contours = {ClosedCurve::ellipse({0, 0, 50, 50}, ids)},
+                                   .openContours = {scribble}};
+    const std::string both = svg({tangle});
+    EXPECT_EQ(count(both, "fill=\"white\""), 2u);
+    EXPECT_EQ(count(both, "<mask id=\"stroke-mask-1\""), 1u);
+    EXPECT_EQ(count(both, " mask=\"url(#stroke-mask-1)\"/>"), 1u);
 }
 
 TEST(SVGExporter, warnsOfBlendingInInks) {
