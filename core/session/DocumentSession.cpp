@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "core/session/CanvasObjectIndex.h"
+#include "inspection/InspectionService.h"
 #include "platform/session/MainThread.h"
 
 namespace zerafin {
@@ -165,6 +166,12 @@ std::optional<ArtboardArtwork> DocumentSession::artworkForExport(const UUID& art
                                    board.cmykBlendingProfile}
                 .removingReferenceImages();
     return std::nullopt;
+}
+
+BatchReport DocumentSession::inspectIllustrator(const std::vector<std::filesystem::path>& inputs,
+                                                const std::filesystem::path& workerExecutable,
+                                                const InspectionLimits& limits, const Task& task) {
+    return InspectionService::inspect(inputs, workerExecutable, limits, false, task);
 }
 
 }  // namespace zerafin

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
@@ -49,9 +50,12 @@ namespace zerafin {
 struct AppearanceEdit;
 class AppearanceTargets;
 struct ArtboardCopy;
+struct BatchReport;
 class CanvasObjectIndex;
 struct CombinedShapes;
+struct InspectionLimits;
 struct SnapQuery;
+class Task;
 
 // An open document: what a host holds for each of its windows.
 //
@@ -117,6 +121,11 @@ class DocumentSession : public PaletteCommands {
     std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
     // What exports draw of a visible artboard.
     std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
+    // What the files contain that could be imported, as InspectionService tells it. The document
+    // has no part in it, so it may run on a thread of its own.
+    static BatchReport inspectIllustrator(const std::vector<std::filesystem::path>& inputs,
+                                          const std::filesystem::path& workerExecutable,
+                                          const InspectionLimits&, const Task&);
 
     // For the host; the session itself doesn't read them.
     const std::shared_ptr<ArtworkColorPreferences> colorPreferences;
