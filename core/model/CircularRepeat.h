@@ -33,7 +33,9 @@ struct CircularRepeat {
                           json::field("copies", &CircularRepeat::copies)};
     }
 
-    // Whether test(const UUID&) holds for a source or a copy.
+    // Sources and copies.
+    IDSet members() const { return IDSet(sources.vector()).united(copies.vector()); }
+    // Whether test(const UUID&) holds for one of them.
     template <class Test>
     bool anyMember(Test test) const {
         return std::any_of(sources.begin(), sources.end(), test) ||

@@ -159,13 +159,8 @@ bool DocumentSession::canPaintSelection() const {
 bool DocumentSession::commitObjects(const IDSet& ids,
                                     const std::function<void(DrawingObject&)>& change,
                                     std::string actionName) {
-    DrawingObjects edited = objects();
-    for (std::size_t i = 0; i < edited.size(); ++i)
-        if (ids.contains(objects()[i].id)) {
-            change(edited.edit(i));
-            if (!edited[i].isValid()) return false;
-        }
-    return commitEdit(std::move(edited), selectedIDs(), std::move(actionName));
+    auto edited = changing(objects(), ids, change);
+    return edited && commitEdit(std::move(*edited), selectedIDs(), std::move(actionName));
 }
 
 bool DocumentSession::setPaint(PaintChannel channel, const Paint& paint) {

@@ -5,6 +5,7 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/FindByID.h"
 #include "platform/base/Text.h"
 
 namespace zerafin {
@@ -13,20 +14,20 @@ namespace {
 
 constexpr double newArtboardDistance = 100;
 
-auto find(const SharedList<Artboard>& boards, const UUID& id) {
-    return std::ranges::find(boards, id, &Artboard::id);
+std::optional<std::size_t> positionOf(const UUID& id, const SharedList<Artboard>& boards) {
+    const auto* board = findByID(boards, id);
+    return board ? std::optional<std::size_t>(board - &boards.front()) : std::nullopt;
 }
 
 int number(const SharedList<Artboard>& boards, const UUID& id) {
-    const auto found = find(boards, id);
-    return found == boards.end() ? 1 : static_cast<int>(found - boards.begin()) + 1;
+    return static_cast<int>(positionOf(id, boards).value_or(0)) + 1;
 }
 
 }  // namespace
 
 const Artboard& DocumentSession::artboard() const {
-    const auto found = find(artboards(), activeArtboardID());
-    return found == artboards().end() ? artboards().front() : *found;
+    const auto* active = findByID(artboards(), activeArtboardID());
+    return active ? *active : artboards().front();
 }
 
 const SharedList<Artboard>& DocumentSession::displayedArtboards() const {
@@ -36,9 +37,9 @@ const SharedList<Artboard>& DocumentSession::displayedArtboards() const {
 const Artboard& DocumentSession::displayedActiveArtboard() const {
     const auto& boards = displayedArtboards();
     if (const auto* copy = draggedArtboardCopy())
-        if (const auto found = find(boards, copy->id); found != boards.end()) return *found;
-    const auto active = find(boards, activeArtboardID());
-    return active == boards.end() ? artboard() : *active;
+        if (const auto* found = findByID(boards, copy->id)) return *found;
+    const auto* active = findByID(boards, activeArtboardID());
+    return active ? *active : artboard();
 }
 
 std::vector<Artboard> DocumentSession::exportableArtboards() const {
@@ -83,10 +84,9 @@ ArtboardPreview DocumentSession::previewMode(const UUID& wanted) const {
     const UUID id = copy && copy->id == wanted ? activeArtboardID() : wanted;
     if (const auto chosen = previewModes().find(id); chosen != previewModes().end())
         return chosen->second;
-    const auto board = find(artboards(), id);
-    return board == artboards().end() || board->previewColor == PreviewColor::white()
-               ? ArtboardPreview::light
-               : ArtboardPreview::custom;
+    const auto* board = findByID(artboards(), id);
+    return !board || board->previewColor == PreviewColor::white() ? ArtboardPreview::light
+                                                                  : ArtboardPreview::custom;
 }
 
 PreviewColor DocumentSession::previewColor(const Artboard& board, const PreviewColor& dark,
@@ -120,7 +120,7 @@ void DocumentSession::setActiveArtboardID(const UUID& id) {
 }
 
 void DocumentSession::activateArtboard(const UUID& id) {
-    if (find(artboards(), id) == artboards().end()) return;
+    if (!findByID(artboards(), id)) return;
     if (id == activeArtboardID()) {
         const auto stack = stackedArtboards();
         if (!stack.empty() && stack.back().id == id) return;
@@ -180,8 +180,8 @@ std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
 }
 
 bool DocumentSession::useArtboardSizeAsDefault(const UUID& id) {
-    const auto board = find(artboards(), id);
-    if (isInteracting() || board == artboards().end()) return false;
+    const auto* board = findByID(artboards(), id);
+    if (isInteracting() || !board) return false;
     const Snapshot before = captureSnapshot();
     defaultArtboardSize = ArtboardSize{board->bounds.extentX(), board->bounds.extentY()};
     return commitEdit(objects(), selectedIDs(), "Set Default Artboard Size", {.before = before});
@@ -191,11 +191,10 @@ bool DocumentSession::editArtboard(UUID id, std::string actionName,
                                    const std::function<void(Artboard&)>& change) {
     cancelGesture();
     auto edited = artboards();
-    const auto found = find(edited, id);
-    if (found == edited.end()) return false;
-    const auto position = found - edited.begin();
-    change(edited.edit()[position]);
-    if (!edited[position].isValid()) return false;
+    const auto position = positionOf(id, edited);
+    if (!position) return false;
+    change(edited.edit()[*position]);
+    if (!edited[*position].isValid()) return false;
 
     const Snapshot before = captureSnapshot();
     artboards = std::move(edited);
@@ -206,8 +205,8 @@ bool DocumentSession::editArtboard(UUID id, std::string actionName,
 }
 
 bool DocumentSession::setPaletteOnly(bool value, const UUID& id) {
-    const auto board = find(artboards(), id);
-    if (board == artboards().end() || board->paletteOnly == value) return false;
+    const auto* board = findByID(artboards(), id);
+    if (!board || board->paletteOnly == value) return false;
     return editArtboard(id, "Use Palette Colors Only",
                         [&](auto& edited) { edited.paletteOnly = value; });
 }
@@ -258,11 +257,11 @@ bool DocumentSession::setArtboardLocked(const UUID& id, bool locked) {
 
 bool DocumentSession::reorderArtboard(UUID id, std::size_t index) {
     cancelGesture();
-    const auto found = find(artboards(), id);
-    if (index >= artboards().size() || found == artboards().end()) return false;
+    const auto position = positionOf(id, artboards());
+    if (index >= artboards().size() || !position) return false;
     const Snapshot before = captureSnapshot();
     auto edited = artboards().vector();
-    const auto from = edited.begin() + (found - artboards().begin());
+    const auto from = edited.begin() + *position;
     const auto to = edited.begin() + index;
     if (from < to)
         std::rotate(from, from + 1, to + 1);
@@ -274,16 +273,15 @@ bool DocumentSession::reorderArtboard(UUID id, std::size_t index) {
 
 bool DocumentSession::deleteArtboard(UUID id, bool includingContents) {
     cancelGesture();
-    const auto found = find(artboards(), id);
-    if (artboards().size() < 2 || found == artboards().end()) return false;
+    const auto position = positionOf(id, artboards());
+    if (artboards().size() < 2 || !position) return false;
     auto remaining = objects().filtered([&](const auto& o) { return o.artboardID != id; });
     if (!includingContents && remaining.size() != objects().size()) return false;
 
     const Snapshot before = captureSnapshot();
-    const std::size_t position = found - artboards().begin();
     auto edited = artboards().vector();
-    edited.erase(edited.begin() + position);
-    const UUID neighbour = edited[std::min(position, edited.size() - 1)].id;
+    edited.erase(edited.begin() + *position);
+    const UUID neighbour = edited[std::min(*position, edited.size() - 1)].id;
     artboards = std::move(edited);
     if (id == before.activeArtboardID) {
         setActiveArtboardID(neighbour);

@@ -118,8 +118,7 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragOfObject(const Drawi
                                            owner.circularRepeat->copies.end();
     });
     if (repeat != objects().end()) {
-        selectedIDs = IDSet(repeat->circularRepeat->sources.vector())
-                          .united(repeat->circularRepeat->copies.vector());
+        selectedIDs = repeat->circularRepeat->members();
     } else {
         const bool isSelected = selectedIDs().contains(object.id);
         const IDSet unit = committedObjectIndex().expandedToGroups({object.id});

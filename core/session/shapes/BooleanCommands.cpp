@@ -70,7 +70,7 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
         combined = combine(booleanOperands());
         if (combined.replacements.empty()) return report(combined.outcome, false);
         content.objects = combined.replacing(objects());
-        NativeDocumentFormat::encode(content);  // many new vertices: it must still fit a file
+        requireSavable(content, captureSnapshot());
     } catch (const NativeDocumentError& error) {
         return report(error.what(), false);
     } catch (const std::exception&) {

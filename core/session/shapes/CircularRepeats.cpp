@@ -11,10 +11,6 @@ namespace zerafin {
 
 namespace {
 
-IDSet membersOf(const CircularRepeat& repeat) {
-    return IDSet(repeat.sources.vector()).united(repeat.copies.vector());
-}
-
 std::size_t ownerOf(const CircularRepeat& repeat, const DrawingObjects& objects) {
     return std::ranges::find(objects, repeat.sources.front(), &DrawingObject::id) - objects.begin();
 }
@@ -65,7 +61,7 @@ std::optional<CircularRepeat> DocumentSession::selectedCircularRepeat() const {
             !repeat->anyMember([&](const UUID& id) { return selectedIDs().contains(id); }))
             continue;
         // An object belongs to one repeat at most.
-        if (!selectedIDs().subtracting(membersOf(*repeat)).empty()) return std::nullopt;
+        if (!selectedIDs().subtracting(repeat->members()).empty()) return std::nullopt;
         return repeat;
     }
     return std::nullopt;
@@ -146,7 +142,7 @@ bool DocumentSession::setCircularRepeat(Point center, int count, double sweep, b
 }
 
 void DocumentSession::selectWholeCircularRepeat() {
-    if (const auto repeat = selectedCircularRepeat()) select(membersOf(*repeat));
+    if (const auto repeat = selectedCircularRepeat()) select(repeat->members());
 }
 
 bool DocumentSession::expandCircularRepeat() {
@@ -156,7 +152,7 @@ bool DocumentSession::expandCircularRepeat() {
     const std::size_t owner = ownerOf(*repeat, edited);
     if (!isEditable(edited[owner])) return false;
     edited.edit(owner).circularRepeat.reset();
-    return commitEdit(std::move(edited), membersOf(*repeat), "Expand to Objects");
+    return commitEdit(std::move(edited), repeat->members(), "Expand to Objects");
 }
 
 }  // namespace zerafin
