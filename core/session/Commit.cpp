@@ -90,6 +90,13 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     return true;
 }
 
+bool DocumentSession::commitObjects(const IDSet& ids,
+                                    const std::function<void(DrawingObject&)>& change,
+                                    std::string actionName) {
+    auto edited = changing(objects(), ids, change);
+    return edited && commitEdit(std::move(*edited), selectedIDs(), std::move(actionName));
+}
+
 DrawingObjects DocumentSession::followingLinks(const Snapshot& before,
                                                const DrawingObjects& edited) const {
     return validateLinkedGroups(before.objects, edited, [&](const DrawingObject& object) {

@@ -156,13 +156,6 @@ bool DocumentSession::canPaintSelection() const {
            });
 }
 
-bool DocumentSession::commitObjects(const IDSet& ids,
-                                    const std::function<void(DrawingObject&)>& change,
-                                    std::string actionName) {
-    auto edited = changing(objects(), ids, change);
-    return edited && commitEdit(std::move(*edited), selectedIDs(), std::move(actionName));
-}
-
 bool DocumentSession::setPaint(PaintChannel channel, const Paint& paint) {
     if (!permitsPaint(paint) || (channel == PaintChannel::fill && !appearanceSupportsFill()))
         return false;

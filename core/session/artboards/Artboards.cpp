@@ -69,16 +69,6 @@ int DocumentSession::artboardNumber(const UUID& id) const {
     return number(displayedArtboards(), id);
 }
 
-std::optional<int> DocumentSession::stackingPosition(const DrawingObject& wanted) const {
-    int position = 0;
-    for (const auto& object : objects()) {
-        if (object.layerID != wanted.layerID) continue;
-        ++position;
-        if (object.id == wanted.id) return position;
-    }
-    return std::nullopt;
-}
-
 ArtboardPreview DocumentSession::previewMode(const UUID& wanted) const {
     const auto* copy = draggedArtboardCopy();
     const UUID id = copy && copy->id == wanted ? activeArtboardID() : wanted;

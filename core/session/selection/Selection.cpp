@@ -108,6 +108,16 @@ std::optional<LineGeometry> DocumentSession::selectedLine() const {
     return line ? std::optional(*line) : std::nullopt;
 }
 
+std::optional<int> DocumentSession::stackingPosition(const DrawingObject& wanted) const {
+    int position = 0;
+    for (const auto& object : objects()) {
+        if (object.layerID != wanted.layerID) continue;
+        ++position;
+        if (object.id == wanted.id) return position;
+    }
+    return std::nullopt;
+}
+
 std::optional<int> DocumentSession::selectionZ() const {
     const auto object = selectedObject();
     return object ? stackingPosition(*object) : std::nullopt;
