@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 #include "inspection/ReportText.h"
 
@@ -61,29 +62,26 @@ bool isComplete(const CorpusFile& file) {
     return file.state == CorpusFile::State::assessed && file.report.inspectionComplete;
 }
 
-// Whether an outcome tells of a page's issue already, by its place or by its words.
-bool covers(const ImportOutcome& outcome, int page, const std::string& location,
-            const std::string& issue) {
-    return outcome.page == page && outcome.status != CoverageStatus::supported &&
-           (outcome.location == location || outcome.detail.find(issue) != std::string::npos);
-}
-
 // All that speaks for or against one file: its import's outcomes, and what they leave unsaid.
 std::vector<ImportOutcome> assessmentOutcomes(const CorpusFile& file) {
     std::vector<ImportOutcome> outcomes;
+    std::unordered_map<std::int64_t, std::vector<std::size_t>> problemsOfPage;
+    const auto add = [&](ImportOutcome outcome) {
+        if (outcome.status != CoverageStatus::supported)
+            problemsOfPage[outcome.page].push_back(outcomes.size());
+        outcomes.push_back(std::move(outcome));
+    };
     for (const auto& outcome : file.report.importOutcomes.value_or(std::vector<ImportOutcome>()))
         // A fallback that is there is an option, not a gap.
         if (outcome.feature != "whole-page fallback" ||
             outcome.status == CoverageStatus::unsupported)
-            outcomes.push_back(outcome);
+            add(outcome);
     if (!isComplete(file))
-        outcomes.push_back({0, "file", "incomplete assessment", CoverageStatus::unassessed,
-                            "Unknown", "Unknown",
-                            file.failure.value_or("Inspection or assessment did not complete.")});
+        add({0, "file", "incomplete assessment", CoverageStatus::unassessed, "Unknown", "Unknown",
+             file.failure.value_or("Inspection or assessment did not complete.")});
     for (const auto& preview : file.previews) {
         if (preview.passesScreen) continue;
-        outcomes.push_back(
-            {preview.page, "page " + std::to_string(preview.page) + "/" + preview.mode + " preview",
+        add({preview.page, "page " + std::to_string(preview.page) + "/" + preview.mode + " preview",
              "preview difference", CoverageStatus::partial, "Bounded sRGB screen failed",
              "See import outcomes",
              "Visible difference requires review; a preview does not identify its cause."});
@@ -92,13 +90,14 @@ std::vector<ImportOutcome> assessmentOutcomes(const CorpusFile& file) {
         for (const auto& issue : page.issues) {
             const std::string location =
                 "page " + std::to_string(page.number) + "/" + issue.substr(0, issue.find(':'));
-            const auto tellsOfIt = [&](const auto& outcome) {
-                return covers(outcome, page.number, location, issue);
+            // By its place or by its words.
+            const auto tellsOfIt = [&](std::size_t i) {
+                return outcomes[i].location == location ||
+                       outcomes[i].detail.find(issue) != std::string::npos;
             };
-            if (std::ranges::any_of(outcomes, tellsOfIt)) continue;
-            outcomes.push_back({page.number, location, "page limitations",
-                                CoverageStatus::unsupported, "Review page issue",
-                                "Incomplete editable subset", issue});
+            if (std::ranges::any_of(problemsOfPage[page.number], tellsOfIt)) continue;
+            add({page.number, location, "page limitations", CoverageStatus::unsupported,
+                 "Review page issue", "Incomplete editable subset", issue});
         }
     return outcomes;
 }
