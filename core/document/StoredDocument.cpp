@@ -1,5 +1,7 @@
 #include "core/document/StoredDocument.h"
 
+#include <unordered_map>
+
 #include "core/document/NativeDocumentFormat.h"
 
 namespace zerafin {
@@ -50,13 +52,17 @@ Artboard restore(const StoredArtboard& stored, const ColorProfileTable& profiles
 // gets a layer of its own, to which its objects move.
 void divideCommonLayer(const StoredLayer& common, std::vector<Artboard>& artboards,
                        std::vector<DrawingObject>& objects) {
+    std::unordered_map<UUID, UUID> layerOfArtboard;
     for (auto& artboard : artboards) {
         const bool isFirst = &artboard == &artboards.front();
         const DrawingLayer layer{.id = isFirst ? common.id : UUID::random(), .name = common.name};
         artboard.layers = {layer};
-        for (auto& object : objects)
-            if (object.artboardID == artboard.id && object.layerID == common.id)
-                object.layerID = layer.id;
+        layerOfArtboard.emplace(artboard.id, layer.id);
+    }
+    for (auto& object : objects) {
+        const auto layer = layerOfArtboard.find(object.artboardID);
+        if (layer != layerOfArtboard.end() && object.layerID == common.id)
+            object.layerID = layer->second;
     }
 }
 
