@@ -90,7 +90,13 @@ TEST(BatchReport, markdownKeepsForeignTextInItsPlace) {
         .sha256 = "12ab",
         .classification = "some-class",
         .pages = {{1, 595.5, 842, 90}},
-        .findings = {{"f", "Fonts `x`", unsupported, 2, {"page 1", "page 2"}, {"A\r\nB"}, "Why."}},
+        .findings = {{"f",
+                      "Fonts `x`",
+                      unsupported,
+                      2,
+                      {"page 1", "page 2"},
+                      {"A\r\nB\x1B[1m\u009BC"},
+                      "Why."}},
         .warnings = {"one", "two"},
         .importOutcomes = {{{1, "page 1", "text", partial, "same", "none", "d"}}}};
     const std::string text = BatchReport::assemble({file}, {"batch <warning>"}).markdown();
@@ -123,7 +129,7 @@ SHA-256: 12ab
 
 2 occurrence(s). Why.
 
-Details: A  B
+Details: A  B [1m C
 
 Locations: page 1; page 2
 

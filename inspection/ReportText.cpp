@@ -6,6 +6,17 @@
 
 namespace zerafin {
 
+namespace {
+
+// Of the control character at the start of the text; 0 when it is another one.
+std::size_t controlCharacterLength(std::string_view text) {
+    const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
+    if (byte(0) < 0x20 || byte(0) == 0x7F) return 1;
+    return text.size() > 1 && byte(0) == 0xC2 && (byte(1) & 0xE0) == 0x80 ? 2 : 0;
+}
+
+}  // namespace
+
 std::string reportTime() {
     const std::time_t now = std::time(nullptr);
     std::tm parts;
@@ -22,14 +33,15 @@ std::string reportEnvironment() {
 std::string markdownCell(std::string_view text) {
     std::string cell;
     cell.reserve(text.size());
-    for (const char c : text) {
-        switch (c) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (const std::size_t length = controlCharacterLength(text.substr(i))) {
+            cell += ' ';
+            i += length - 1;
+            continue;
+        }
+        switch (text[i]) {
             case '|':
                 cell += "\\|";
-                break;
-            case '\n':
-            case '\r':
-                cell += ' ';
                 break;
             case '<':
                 cell += "&lt;";
@@ -41,7 +53,7 @@ std::string markdownCell(std::string_view text) {
                 cell += '\'';
                 break;
             default:
-                cell += c;
+                cell += text[i];
         }
     }
     return cell;

@@ -11,7 +11,8 @@ std::string reportTime();
 // The system that made the report.
 std::string reportEnvironment();
 
-// Keeps a text from a file inside one table cell or line, without HTML or code spans.
+// Keeps a text from a file inside one table cell or line, without HTML, code spans or control
+// characters, which a terminal would obey.
 std::string markdownCell(std::string_view);
 
 }  // namespace zerafin
