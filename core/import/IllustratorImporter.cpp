@@ -247,6 +247,8 @@ void DocumentImport::finishPreservedPage(std::optional<PreservedPDF> candidate, 
 }
 
 PDFDocument openSource(const std::filesystem::path& file, const FileReport& report) {
+    // Of a file that couldn't be read, nothing can be said but that.
+    if (report.classification == "inspection-failed") throw ImportFailure(*report.failure);
     if (report.classification != "pdf-compatible-artwork" || report.failure)
         throw ImportFailure("This file does not contain eligible PDF-compatible artwork.");
     const Data data = readFile(file, InspectionLimits().maximumFileBytes);

@@ -121,6 +121,8 @@ TEST(IllustratorImporter, saysWhyAFileIsNotImported) {
         EXPECT_EQ(result.pages.size(), c.finishedPages);
         EXPECT_FALSE(result.editableDocument || result.preservedDocument);
     }
+    EXPECT_THAT(IllustratorImporter::prepare("missing.ai", false).failure,
+                testing::Optional(testing::StartsWith("The file could not be read (2).")));
 }
 
 // Its pages can still be looked at.
