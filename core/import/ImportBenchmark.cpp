@@ -82,9 +82,9 @@ void forEachPage(const Data& data, const std::function<void(const PDFPage&)>& wo
 void scan(const Data& data) {
     const DocumentColors colors;
     const PDFOptionalContent::Groups layers;
-    forEachPage(data, [](const PDFPage& page) {
+    forEachPage(data, [&](const PDFPage& page) {
         PDFImportScanner scanner({.id = UUID::random()}, 1, pageBox.size(), {1, 0, 0, -1, 0, 792},
-                                 {}, {});
+                                 colors, layers);
         scanner.scan(ContentStream::ofPage(page, 1 << 20));
         benchmark::DoNotOptimize(scanner.objects.size());
     });

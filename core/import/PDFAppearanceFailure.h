@@ -9,4 +9,8 @@ class PDFAppearanceFailure : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+inline void require(bool condition, const char* failure) {
+    if (!condition) throw PDFAppearanceFailure(failure);
+}
+
 }  // namespace zerafin

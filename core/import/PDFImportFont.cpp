@@ -25,10 +25,6 @@ constexpr std::string_view standardFonts[] = {
     "Courier",     "Courier-Bold",   "Courier-Oblique",   "Courier-BoldOblique",
 };
 
-void require(bool condition, const char* failure) {
-    if (!condition) throw PDFAppearanceFailure(failure);
-}
-
 bool isMetric(double value) {
     return value >= 0 && value <= 10'000;
 }

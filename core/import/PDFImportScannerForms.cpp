@@ -13,16 +13,6 @@ namespace {
 
 constexpr std::size_t maximumNestedForms = 16;
 
-std::optional<std::vector<double>> finiteNumbers(const PDFObject& array) {
-    std::vector<double> numbers;
-    for (std::size_t i = 0; i < array.size(); ++i) {
-        const auto number = array[i].number();
-        if (!number || !(std::abs(*number) <= 1e7)) return std::nullopt;
-        numbers.push_back(*number);
-    }
-    return numbers;
-}
-
 }  // namespace
 
 void PDFImportScanner::drawXObject(std::string_view) {
@@ -96,7 +86,7 @@ bool PDFImportScanner::enterForm(const PDFObject& dictionary) {
     const auto refuse = [this](const char* issue) { return addIssue(issue), false; };
     if (const PDFObject matrix = dictionary["Matrix"]; matrix.isArray()) {
         if (matrix.size() != 6) return refuse("Invalid Form matrix.");
-        const auto n = finiteNumbers(matrix);
+        const auto n = pdfNumberArray(dictionary, "Matrix", 6);
         if (!n) return refuse("Invalid Form transform.");
         state.transform =
             AffineTransform{(*n)[0], (*n)[1], (*n)[2], (*n)[3], (*n)[4], (*n)[5]}.concatenating(
@@ -107,7 +97,7 @@ bool PDFImportScanner::enterForm(const PDFObject& dictionary) {
 
     const PDFObject box = dictionary["BBox"];
     if (!box.isArray() || box.size() != 4) return refuse("Missing Form bounding box.");
-    const auto edges = finiteNumbers(box);
+    const auto edges = pdfNumberArray(dictionary, "BBox", 4);
     if (!edges) return refuse("Invalid Form bounding box.");
     const Path outline =
         Path::rectangle(Rect::fromEdges((*edges)[0], (*edges)[1], (*edges)[2], (*edges)[3]));

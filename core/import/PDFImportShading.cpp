@@ -11,10 +11,6 @@ namespace {
 constexpr int maximumFunctionDepth = 3;
 constexpr std::size_t maximumFunctions = 16;
 
-void require(bool condition, const char* failure) {
-    if (!condition) throw PDFAppearanceFailure(failure);
-}
-
 const std::vector<double> unit = {0, 1};
 
 GradientStop stop(double location, const SourceColor& color) {

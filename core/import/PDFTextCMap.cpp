@@ -17,10 +17,6 @@ constexpr std::size_t maximumTokens = 150'000;
 constexpr int maximumNesting = 32;
 constexpr std::size_t maximumEntries = 65'536;
 
-void require(bool condition, const char* failure) {
-    if (!condition) throw PDFAppearanceFailure(failure);
-}
-
 bool isSpace(char c) {
     return c == 0 || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' ';
 }

@@ -16,10 +16,6 @@ constexpr std::int64_t maximumPageGlyphs = 20'000;
 constexpr double maximumOperand = 1e7;
 constexpr double maximumFontSize = 4096;
 
-void require(bool condition, const char* failure) {
-    if (!condition) throw PDFAppearanceFailure(failure);
-}
-
 std::vector<double> popOperands(int count, ContentScanner& scanner) {
     std::vector<double> numbers(count);
     for (int i = count; i-- > 0;) {
