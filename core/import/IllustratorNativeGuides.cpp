@@ -27,6 +27,13 @@ constexpr const char* unsupportedShapes =
 
 using Guides = IllustratorNativeGuides;
 
+constexpr std::string_view zstdMarker = "%AI24_ZStandard_Data", zlibMarker = "%AI12_CompressedData";
+static_assert(zstdMarker.size() == zlibMarker.size());
+
+bool isCompressed(std::string_view data) {
+    return data.starts_with(zstdMarker) || data.starts_with(zlibMarker);
+}
+
 // The data is cut into streams that are stored as they are. A length that doesn't fit its stream
 // means that the file was damaged or changed by another program.
 std::string storedData(const PDFObject& dictionary) {
@@ -42,6 +49,8 @@ std::string storedData(const PDFObject& dictionary) {
             throw Guides::ReadError(unreadable);
         const auto data = block.streamData(*length + 1);
         if (!data || std::ssize(*data) != *length) throw Guides::ReadError(unreadable);
+        // Many files repeat the text's header in a plain block before the compressed text.
+        if (isCompressed(data->view())) bytes.clear();
         bytes += data->view();
     }
     return bytes;
@@ -83,14 +92,11 @@ Guides Guides::read(const PDFObject& privateDictionary) {
     const std::string data = storedData(privateDictionary);
     if (data.starts_with("%!PS-Adobe-")) return parse(byteSpan(data));
 
-    constexpr std::string_view zstdMarker = "%AI24_ZStandard_Data",
-                               zlibMarker = "%AI12_CompressedData";
-    static_assert(zstdMarker.size() == zlibMarker.size());
-    const bool isZstd = data.starts_with(zstdMarker);
-    if (!isZstd && !data.starts_with(zlibMarker)) throw ReadError(unreadable);
+    if (!isCompressed(data)) throw ReadError(unreadable);
     const auto text = std::make_unique_for_overwrite<std::uint8_t[]>(maximumTextBytes);
-    const std::size_t size = decompressPrivateData({text.get(), maximumTextBytes}, isZstd,
-                                                   byteSpan(data).subspan(zstdMarker.size()));
+    const std::size_t size =
+        decompressPrivateData({text.get(), maximumTextBytes}, data.starts_with(zstdMarker),
+                              byteSpan(data).subspan(zstdMarker.size()));
     if (size == 0) throw ReadError(unreadable);
     return parse({text.get(), size});
 }

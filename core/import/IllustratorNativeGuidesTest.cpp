@@ -148,6 +148,7 @@ TEST(IllustratorNativeGuides, decodesPrivateDataOrRefusesIt) {
         {"in blocks", pageWithBlocks({text.substr(0, 7), text.substr(7)}), true},
         {"zlib", pageWithBlocks({zlib.substr(0, 30), zlib.substr(30)}), true},
         {"zstd", pageWithBlocks({zstd}), true},
+        {"after its header in plain", pageWithBlocks({"%%BoundingBox: 0 0 9 9\r", zlib}), true},
         {"more after the zlib stream", pageWithBlocks({zlib + "x"}), false},
         {"more after the zstd frame", pageWithBlocks({zstd + zstd.substr(20)}), false},
         {"cut off", pageWithBlocks({zstd.substr(0, zstd.size() - 1)}), false},
