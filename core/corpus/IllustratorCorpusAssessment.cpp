@@ -43,12 +43,13 @@ bool roundTrips(const NativeDocument& document) {
 
 // As it is shown: by layer, without hidden ones.
 DrawingObjects shownObjects(const NativeDocumentContent& content, const Artboard& artboard) {
+    const auto all = content.objects.filtered(
+        [&](const DrawingObject& object) { return object.artboardID == artboard.id; });
     DrawingObjects shown;
     for (const auto& layer : artboard.layers)
         if (layer.isVisible)
-            shown.append(content.objects.filtered([&](const DrawingObject& object) {
-                return object.artboardID == artboard.id && object.layerID == layer.id;
-            }));
+            shown.append(all.filtered(
+                [&](const DrawingObject& object) { return object.layerID == layer.id; }));
     return shown;
 }
 
