@@ -2,11 +2,13 @@
 
 #include <GL/glu.h>
 
-#include <cmath>
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <new>
+#include <tuple>
 #include <vector>
 
 #include "platform/base/Geometry.h"

@@ -1,7 +1,6 @@
 #include "core/color/ColorPlaneRaster.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>

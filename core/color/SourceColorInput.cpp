@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "core/color/ColorPickerDraft.h"
 #include "platform/base/NumberText.h"

@@ -9,8 +9,8 @@ namespace zerafin::IllustratorImportService {
 
 struct Options {
     std::filesystem::path workerExecutable;  // a program with the --import-worker mode
-    double wallSeconds = 0;
-    bool padArtboards = false;  // to whole points
+    double wallSeconds = 0;                  // has to be set: the worker is ended after this time
+    bool padArtboards = false;               // to whole points
 };
 
 // Has a worker process import the file. Every document in the result can be opened. Throws

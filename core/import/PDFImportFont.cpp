@@ -1,7 +1,6 @@
 #include "core/import/PDFImportFont.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/import/PDFAppearanceFailure.h"
 #include "core/import/PDFGlyphText.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "core/import/ImportedGeometry.h"
 #include "core/import/PDFImportScanner.h"

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <cmath>
 #include <cstdio>
 
 #include "core/import/TestScan.h"

@@ -1,7 +1,6 @@
 #include "core/text/NativeText.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/geometry/Coordinates.h"
 #include "core/text/SVGTextCluster.h"

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text/TextLayout.h"
-
 namespace zerafin {
 namespace {
 

@@ -21,7 +21,7 @@ struct IsolatedWorkerOptions {
     std::filesystem::path workerExecutable;
     std::string flag;  // the worker mode
     std::size_t maximumResultBytes = 0;
-    double wallSeconds = 0;
+    double wallSeconds = 0;  // the worker is ended after this time
     std::vector<std::string> extraArguments;
 };
 
