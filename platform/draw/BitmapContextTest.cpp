@@ -196,6 +196,16 @@ TEST(BitmapContext, mixesGradientsWithoutTheirAlpha) {
     EXPECT_THAT(pixel(*round, 0, 0), ElementsAre(0, 0, 255, 255));
 }
 
+// The sum of so many bytes takes more than 32 bits.
+TEST(BitmapContext, drawsThePictureOfALargeSheetIntoOnePixel) {
+    constexpr int side = 4200;
+    const Image white(side, side, ColorSpace::genericGray(),
+                      std::vector<std::uint8_t>(2 * side * side, 255));
+    const auto context = BitmapContext::create(1, 1, ColorSpace::genericGray());
+    context->draw(white, {0, 0, 1, 1});
+    EXPECT_THAT(pixel(*context, 0, 0), ElementsAre(255, 255));
+}
+
 // Steep is not the same as sudden, and only an edge is softened, where it is.
 TEST(BitmapContext, keepsGradientsSharpAndInPlace) {
     const auto ramp = [](std::initializer_list<std::pair<double, double>> stops) {

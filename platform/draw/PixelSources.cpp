@@ -154,7 +154,8 @@ ImageSource::ImageSource(const Image& picture, const AffineTransform& toImage, c
     int reductionX = 1, reductionY = 1;
     if (interpolation == Interpolation::high) {
         const auto reduction = [](double step, int side) {
-            return static_cast<int>(std::clamp<double>(std::floor(step + 1e-6), 1, side));
+            return static_cast<int>(std::clamp<double>(
+                std::floor(step + 1e-6), 1, std::min(side, ReducedImage::greatestReduction)));
         };
         reductionX = reduction(stepX, picture.width());
         reductionY = reduction(stepY, picture.height());

@@ -11,8 +11,11 @@ namespace zerafin {
 // are made when they are first needed. Safe on any thread.
 class ReducedImage {
   public:
+    // The sum of so many rows and columns of bytes still fits 32 bits.
+    static constexpr int greatestReduction = 4096;
+
     struct Kind {
-        int reductionX, reductionY;
+        int reductionX, reductionY;  // from 1 to the greatest
         ColorSpace target;
         bool operator==(const Kind&) const = default;
     };
