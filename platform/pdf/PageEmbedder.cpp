@@ -1,7 +1,7 @@
 #include "platform/pdf/PageEmbedder.h"
 
-#include <algorithm>
 #include <stdexcept>
+#include <unordered_set>
 
 #include "platform/pdf/ContentScanner.h"
 
@@ -9,12 +9,6 @@ namespace zerafin {
 namespace {
 
 constexpr std::size_t maximumContent = 256 << 20;
-
-QPDFObjectHandle numbers(std::initializer_list<double> values) {
-    QPDFObjectHandle array = QPDFObjectHandle::newArray();
-    for (const double value : values) array.appendItem(QPDFObjectHandle::newReal(value, 10));
-    return array;
-}
 
 }  // namespace
 
@@ -58,7 +52,8 @@ QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
     const Rect box = page->cropBox();
     dictionary.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
     dictionary.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
-    dictionary.replaceKey("/BBox", numbers({box.minX(), box.minY(), box.maxX(), box.maxY()}));
+    dictionary.replaceKey("/BBox", QPDFObjectHandle::newFromRectangle(
+                                       {box.minX(), box.minY(), box.maxX(), box.maxY()}));
     if (const PDFObject resources = page->resources(); resources.isDictionary())
         dictionary.replaceKey("/Resources", copied(resources, from));
     else
@@ -84,19 +79,20 @@ void PageEmbedder::completeCatalog() {
     for (Source& source : sources) {
         const PDFObject catalog = source.document.catalog();
         const PDFObject content = catalog["OCProperties"], settings = content["D"];
-        const auto lists = [&](std::string_view key, const PDFObject& layer) {
+        const auto listed = [&](std::string_view key) {
             const PDFObject list = settings[key];
-            for (std::size_t i = 0; i < list.size(); i++)
-                if (list[i] == layer) return true;
-            return false;
+            std::unordered_set<PDFObject> layers;
+            for (std::size_t i = 0; i < list.size(); i++) layers.insert(list[i]);
+            return layers;
         };
+        const auto off = listed("OFF"), on = listed("ON");
         const bool hiddenAtFirst = settings["BaseState"].name() == "OFF";
         for (std::size_t i = 0; i < content["OCGs"].size(); i++) {
             const PDFObject layer = content["OCGs"][i];
             if (!layer.isDictionary()) continue;
             const QPDFObjectHandle copy = copied(layer, source);
             layers.appendItem(copy);
-            if (lists("OFF", layer) || (hiddenAtFirst && !lists("ON", layer)))
+            if (off.contains(layer) || (hiddenAtFirst && !on.contains(layer)))
                 hidden.appendItem(copy);
         }
         if (const PDFObject intents = catalog["OutputIntents"];

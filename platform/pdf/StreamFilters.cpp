@@ -98,7 +98,7 @@ struct Prediction {
     std::size_t columns = 1, colors = 1, bits = 8;
 
     bool isPNG() const { return predictor >= 10; }
-    std::size_t pixelBytes() const { return std::max<std::size_t>(colors * bits / 8, 1); }
+    std::size_t pixelBytes() const { return (colors * bits + 7) / 8; }
     std::size_t rowBytes() const { return (columns * colors * bits + 7) / 8; }
 };
 

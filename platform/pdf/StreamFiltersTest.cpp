@@ -54,6 +54,8 @@ TEST(StreamFilters, undoPredictions) {
          "/Predictor 15/Columns 3", bytes({10, 20, 30, 1, 3, 6, 2, 4, 7, 6, 10, 13, 7, 11, 14})},
         {"two colours, unfinished row", bytes({1, 1, 2, 3, 4, 1, 5, 6, 7}),
          "/Predictor 12/Columns 2/Colors 2", bytes({1, 2, 4, 6, 5, 6, 12})},
+        {"pixels of one and a half bytes", bytes({1, 1, 2, 3}),
+         "/Predictor 11/Columns 2/Colors 3/BitsPerComponent 4", bytes({1, 2, 4})},
         {"TIFF", bytes({1, 2, 3, 4, 5, 6}), "/Predictor 2/Columns 3", bytes({1, 3, 6, 4, 9, 15})},
         {"TIFF, 16 bits", bytes({0, 255, 0, 2}), "/Predictor 2/Columns 2/BitsPerComponent 16",
          bytes({0, 255, 1, 1})},
