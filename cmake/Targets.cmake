@@ -52,7 +52,7 @@ endfunction()
 # zerafin_fuzzer(InspectorFuzzer ZerafinInspection): a libFuzzer program from InspectorFuzzer.cpp.
 function(zerafin_fuzzer name)
     if(ZERAFIN_FUZZERS)
-        add_executable(${name} ${name}.cpp)
+        add_executable(${name} ${name}.cpp ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)
         target_link_libraries(${name} PRIVATE ${ARGN})
         target_link_options(${name} PRIVATE -fsanitize=fuzzer)
     endif()

@@ -1,10 +1,11 @@
 #include "platform/pages/PageColors.h"
 
 #include <Function.h>
-#include <XRef.h>
 
 #include <algorithm>
 #include <cmath>
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFObjectHandle.hh>
 
 namespace zerafin {
 namespace {
@@ -63,21 +64,14 @@ GfxColor tinted(const Function* tint, const GfxColor& color, const Separation& s
 
 }  // namespace
 
-PageColors::PageColors(const PDFDocument& document, XRef& file)
-    : file(file), cmyk(zerafin::documentCMYK(document)) {}
+PageColors::PageColors(const PDFDocument& document)
+    : file(document.qpdf()), cmyk(zerafin::documentCMYK(document)) {}
 
 std::optional<ColorSpace> PageColors::profileSpace(Ref ref) {
     if (ref == Ref::INVALID()) return std::nullopt;
     const auto [entry, isNew] = profileSpaces.try_emplace(ref.num);
-    if (isNew) {
-        Object object = file.fetch(ref);
-        if (object.isStream()) {
-            std::string bytes;
-            object.getStream()->fillString(bytes);
-            object.streamClose();
-            if (bytes.size() <= maximumProfileBytes) entry->second = ColorSpace::icc(Data(bytes));
-        }
-    }
+    if (isNew)
+        entry->second = zerafin::profileSpace(PDFObject(file.getObject(ref.num, ref.gen).getObj()));
     return entry->second;
 }
 

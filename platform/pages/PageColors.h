@@ -8,7 +8,7 @@
 #include "platform/color/Color.h"
 #include "platform/pdf/PDFDocument.h"
 
-class XRef;
+class QPDF;
 
 namespace zerafin {
 
@@ -16,7 +16,7 @@ namespace zerafin {
 // have a space for.
 class PageColors {
   public:
-    PageColors(const PDFDocument&, XRef&);
+    explicit PageColors(const PDFDocument&);  // which must live on
 
     // For plain CMYK: the document's output intent, or the generic profile.
     const ColorSpace& documentCMYK() const { return cmyk; }
@@ -32,7 +32,7 @@ class PageColors {
   private:
     std::optional<ColorSpace> profileSpace(Ref);
 
-    XRef& file;
+    QPDF& file;
     ColorSpace cmyk;
     std::map<int, std::optional<ColorSpace>> profileSpaces;  // by the number of the stream
 };

@@ -6,7 +6,6 @@
 
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
-#include "platform/path/Segment.h"
 
 namespace zerafin {
 namespace {
@@ -33,12 +32,10 @@ Path pathOf(const GfxPath& source) {
 // Dashes too fine to be seen, or more of them than anybody draws, make a whole line.
 bool canBeDashed(const Path& path, const std::vector<double>& lengths, double scale) {
     constexpr double finest = 0.05, maximumCount = 100'000;
-    double period = 0, way = 0;
+    double period = 0;
     for (const double length : lengths) period += length;
-    forEachSegment(path.elements(), false, [&](const Segment& side) {
-        for (int i = 0; i < 3; i++) way += length(side.points[i + 1] - side.points[i]);
-    });
-    return period * scale > finest && way / period < maximumCount;
+    const double count = path.controlPolygonLength() / period * lengths.size() / 2;
+    return period * scale > finest && count < maximumCount;
 }
 
 // What the pen covers, to be filled under the non-zero rule.
@@ -57,7 +54,11 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
     double phase;
     const std::vector<double>& lengths = state.getLineDash(&phase);
     const Path line = canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path;
-    return line.strokePieces(options);
+    try {
+        return line.strokePieces(options);
+    } catch (const PathTooComplex&) {
+        return {};  // nothing else on the page need go with it
+    }
 }
 
 BlendMode blendModeOf(GfxBlendMode mode) {
@@ -100,8 +101,7 @@ BlendMode blendModeOf(GfxBlendMode mode) {
 
 }  // namespace
 
-PageOutput::PageOutput(const PDFDocument& document, XRef& file)
-    : colors(document, file), file(file) {}
+PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
 
 void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpace>& space,
                       const std::function<void()>& interpret) {
@@ -208,7 +208,7 @@ void PageOutput::beginString(GfxState* state, const GooString*) {
     font = nullptr;
     const auto& wanted = state->getFont();
     if (!wanted || wanted->getType() == fontType3) return;
-    const auto [entry, isNew] = fonts.try_emplace(wanted->getID()->num);
+    const auto [entry, isNew] = fonts.try_emplace(*wanted->getID());
     if (isNew) entry->second = PageFont::load(*wanted, file);
     font = entry->second;
 }

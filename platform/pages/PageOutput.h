@@ -107,8 +107,9 @@ class PageOutput final : public OutputDev {
 
     PageColors colors;
     XRef& file;
-    // By the number of the object. Pictures count with their bytes.
-    std::map<int, std::shared_ptr<const PageFont>> fonts;
+    // By Poppler's name for it: a font without an object of its own has none but that.
+    std::map<Ref, std::shared_ptr<const PageFont>> fonts;
+    // By the number of the object. They count with their bytes.
     Cache<int, Image> pictures{SIZE_MAX, 64 << 20};
 
     Bitmap* canvas = nullptr;

@@ -29,6 +29,7 @@ class Reducer {
     }
 
     void add(const std::vector<std::uint8_t>& row) {
+        PageDrawingLimit::check();
         if (samples.size() == sums.size() * height) return;
         if (step == 1) return void(samples.insert(samples.end(), row.begin(), row.end()));
         for (int x = 0; x < width * step; x++)
@@ -60,7 +61,6 @@ void forEachRow(const PictureSamples& picture, int components, int bits, Visitor
     rows.reset();
     const std::vector<unsigned char> missing(std::size_t(picture.width) * components);
     for (int y = 0; y < picture.height; y++) {
-        PageDrawingLimit::check();
         const unsigned char* row = rows.getLine();
         visit(row ? row : missing.data());
     }

@@ -33,6 +33,12 @@ Color rgb(double red, double green, double blue, double alpha = 1) {
     return {ColorSpace::sRGB(), {red, green, blue}, alpha};
 }
 
+std::string repeated(const std::string& text, int count) {
+    std::string result;
+    for (int i = 0; i < count; i++) result += text;
+    return result;
+}
+
 Path wave() {
     PathBuilder path;
     path.move({10, 10});
@@ -68,6 +74,11 @@ TEST(PageRenderer, drawsPagesLikeOurOwnArtwork) {
          [](DrawingContext& c) {
              fill(c, rgb(0, 0, 0),
                   wave().dashed(3, std::vector<double>{7, 2}).stroked({.width = 3}));
+         }},
+        {"more dashes than anybody draws",
+         "8 w [" + repeated(".6 ", 20) + "] 0 d 0 50 m " + repeated("100 50 l 0 50 l ", 2000) + "S",
+         [](DrawingContext& c) {
+             fill(c, rgb(0, 0, 0), Path::rectangle({0, 46, 100, 8}));
          }},
         {"dashes too fine to be seen", std::string("3 w [.000001] 0 d ") + waveContent + "S",
          [](DrawingContext& c) { fill(c, rgb(0, 0, 0), wave().stroked({.width = 3})); }},
@@ -229,6 +240,28 @@ TEST(PageRenderer, colorsDrawnLetters) {
     EXPECT_EQ(difference.mean, 0);
 }
 
+// Fonts without an object of their own are told apart by the list that they stand in.
+TEST(PageRenderer, keepsTheFontsOfDifferentListsApart) {
+    const std::string text = "BT /F 80 Tf 10 20 Td (W) Tj ET";
+    const auto page = [&](const std::string& font) {
+        return *document(text, "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/" + font +
+                                   ">>>>>>")
+                    .page(1);
+    };
+    const auto together = PDFDocument::open(
+        Data(pdfFile({"<</Type/Catalog/Pages 2 0 R>>",
+                      "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 100 100]>>",
+                      "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font 6 0 R>>>>",
+                      "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font 7 0 R>>>>",
+                      pdfStream(text), "<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>",
+                      "<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>"})));
+    const auto picture = [](const PDFPage& page) {
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    for (const auto& [number, font] : {std::pair(1, "Helvetica"), std::pair(2, "Courier")})
+        EXPECT_TRUE(picture(*together->page(number)) == picture(page(font))) << font;
+}
+
 TEST(PageRenderer, replacesFontsThatCannotBeRead) {
     const std::string widths = "/FirstChar 72/LastChar 73/Widths[722 278]";
     const auto picture = [&](const std::string& font, const std::string& descriptor) {
@@ -339,6 +372,22 @@ TEST(PageRenderer, undoesTheMatteOfPictures) {
     EXPECT_EQ(image.pixels()[0], 0x80 + 0x7f);
     EXPECT_EQ(image.pixels()[1], 0x40 + 0x7f);
     EXPECT_EQ(image.pixels()[2], 0x20 + 0x7f);
+}
+
+// A small file can hold a wide picture with a tall mask, which take hours together.
+TEST(PageRenderer, asksWhetherToStopWhileAMaskEnlargesAPicture) {
+    const auto page = *document("/I Do", "/Resources<</XObject<</I 5 0 R>>>>", "",
+                                {pdfStream("x",
+                                           "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                                           "/ColorSpace/DeviceGray/SMask 6 0 R"),
+                                 pdfStream("",
+                                           "/Subtype/Image/Width 1/Height 1000/BitsPerComponent 8"
+                                           "/ColorSpace/DeviceGray")})
+                           .page(1);
+    int count = 0;
+    const PageDrawingLimit counting([&] { return count++, false; });
+    BitmapContext::create(1, 1, ColorSpace::sRGB())->draw(page);
+    EXPECT_GT(count, 2000);
 }
 
 TEST(PageRenderer, stopsWhenItIsTold) {
