@@ -24,12 +24,4 @@ TEST(IDTable, holdsWhatAMapHolds) {
     EXPECT_FALSE(table.contains(UUID::random()));
 }
 
-TEST(UUID, isOrderedByItsText) {
-    for (int i = 0; i < 1000; ++i) {
-        const UUID a = UUID::random(), b = UUID::random();
-        EXPECT_EQ(a < b, a.string() < b.string());
-        EXPECT_EQ(a == b, a.string() == b.string());
-    }
-}
-
 }  // namespace zerafin

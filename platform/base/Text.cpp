@@ -12,11 +12,6 @@ namespace zerafin {
 
 namespace {
 
-bool isASCII(std::string_view text) {
-    return std::all_of(text.begin(), text.end(),
-                       [](char c) { return static_cast<unsigned char>(c) < 0x80; });
-}
-
 // Carriage return and line feed together are one character, so only text without CR may be counted
 // by bytes.
 bool countsByBytes(std::string_view text) {
@@ -153,11 +148,23 @@ std::string replacingControlCharacters(std::string_view text, std::string_view r
     return result;
 }
 
+bool isASCII(std::string_view text) {
+    return std::all_of(text.begin(), text.end(),
+                       [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
 std::string asciiLowercased(std::string_view text) {
     std::string result(text);
     for (char& c : result)
         if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     return result;
+}
+
+int hexDigit(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return -1;
 }
 
 std::u16string utf16(std::string_view text) {

@@ -29,7 +29,9 @@ bool containsControlCharacters(std::string_view);
 std::string removingControlCharacters(std::string_view);
 std::string replacingControlCharacters(std::string_view, std::string_view replacement);
 
+bool isASCII(std::string_view);
 std::string asciiLowercased(std::string_view);
+int hexDigit(char);  // its value in either case, -1 for other characters
 
 std::u16string utf16(std::string_view);
 std::string utf8(std::u16string_view);  // lone surrogates become U+FFFD

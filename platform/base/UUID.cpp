@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <random>
 
+#include "platform/base/Text.h"
+
 namespace zerafin {
 
 UUID UUID::random() {
@@ -23,13 +25,6 @@ UUID UUID::random() {
 }
 
 namespace {
-
-int hexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
-}
 
 bool dashBefore(std::size_t byte) {
     return byte == 4 || byte == 6 || byte == 8 || byte == 10;

@@ -11,6 +11,10 @@ extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayPr
     genericCMYKProfile;
 }
 
+int componentCount(ColorModel model) {
+    return model == ColorModel::gray ? 1 : model == ColorModel::cmyk ? 4 : 3;
+}
+
 ColorSpace::ColorSpace(const Storage* values) : storage(values) {}
 
 const ColorSpace& ColorSpace::sRGB() {
@@ -68,17 +72,6 @@ std::optional<ColorSpace> ColorSpace::icc(const Data& profile) {
 
 ColorModel ColorSpace::model() const {
     return storage->model;
-}
-
-int ColorSpace::componentCount() const {
-    switch (storage->model) {
-        case ColorModel::gray:
-            return 1;
-        case ColorModel::cmyk:
-            return 4;
-        default:
-            return 3;
-    }
 }
 
 const std::string& ColorSpace::name() const {

@@ -13,6 +13,8 @@ namespace zerafin {
 
 enum class ColorModel { gray, rgb, cmyk, lab };
 
+int componentCount(ColorModel);  // without alpha: 1, 3 or 4
+
 // What colour numbers mean. Shared by its copies and compared by value.
 //
 // Components are 0…1; extended spaces take them beyond. Gray has gamma 2.2. Lab is relative to D50,
@@ -32,7 +34,7 @@ class ColorSpace {
     static const ColorSpace& genericCMYK();
 
     ColorModel model() const;
-    int componentCount() const;  // without alpha: 1, 3 or 4
+    int componentCount() const { return zerafin::componentCount(model()); }
     const std::string& name() const;
     // The bytes of an ICC space; those of an equivalent profile for sRGB, Display P3 and gray; else
     // none.

@@ -132,7 +132,7 @@ std::uint8_t byteFrom(float value) {
 void toLinearSRGB(const Space& space, const std::uint8_t* from, float* rgb, std::size_t count) {
     const auto& light = space.lightOfBytes();
     if (light.empty()) {
-        const std::size_t channels = space.model == ColorModel::cmyk ? 4 : 3;
+        const std::size_t channels = componentCount(space.model);
         float numbers[4 * blockSize];
         for (std::size_t i = 0; i < channels * count; ++i) numbers[i] = from[i] / 255.0f;
         toLinearSRGB(space, numbers, rgb, count);
@@ -158,12 +158,9 @@ void fromLinearSRGB(const Space& space, float* rgb, std::uint8_t* to, std::size_
         }
         return;
     }
-    const std::size_t channels = space.model == ColorModel::gray   ? 1
-                                 : space.model == ColorModel::cmyk ? 4
-                                                                   : 3;
     float numbers[4 * blockSize];
     fromLinearSRGB(space, rgb, numbers, count);
-    std::transform(numbers, numbers + channels * count, to, byteFrom);
+    std::transform(numbers, numbers + componentCount(space.model) * count, to, byteFrom);
 }
 
 }  // namespace

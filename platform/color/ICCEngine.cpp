@@ -143,8 +143,7 @@ void ICCEngine::convert(const Way& way, const float* from, float* to, std::size_
 }
 
 std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& profile, ColorModel model) {
-    const int channels = model == ColorModel::gray ? 1 : model == ColorModel::rgb ? 3 : 4;
-    std::unique_ptr<ICCEngine> engine(new ICCEngine(profile, channels));
+    std::unique_ptr<ICCEngine> engine(new ICCEngine(profile, componentCount(model)));
     engine->toXYZ = engine->open(ICCTable::toXYZ);
     if (std::holds_alternative<std::monostate>(engine->toXYZ)) return nullptr;
     engine->name = describe(openProfile(profile).get());

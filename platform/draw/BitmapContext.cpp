@@ -2,6 +2,7 @@
 #include <new>
 
 #include "platform/draw/Bitmap.h"
+#include "platform/draw/Blending.h"
 #include "platform/draw/Rectangles.h"
 
 namespace zerafin {
@@ -30,8 +31,7 @@ std::optional<PixelBox> placeOfCopy(const Image& image, const AffineTransform& i
 }
 
 std::uint8_t product(int a, int b) {
-    const int sum = a * b + 128;
-    return (sum + (sum >> 8)) >> 8;
+    return blending::Scale<std::uint8_t>::narrow(a * b);
 }
 
 void multiply(const CoverageScanner::Shape& shape, const Mask& mask) {
@@ -365,9 +365,9 @@ Image Bitmap::image() const {
 }
 
 std::vector<float> Bitmap::floatPixels() const {
-    std::vector<float> pixels(static_cast<std::size_t>(width()) * height() *
-                              (ownSpace.componentCount() + 1));
-    ownSheet().read(0, 0, width() * height(), pixels.data());
+    const std::size_t rowSize = static_cast<std::size_t>(width()) * (ownSpace.componentCount() + 1);
+    std::vector<float> pixels(rowSize * height());
+    for (int y = 0; y < height(); y++) ownSheet().read(0, y, width(), pixels.data() + y * rowSize);
     invertInks(ownSpace.model(), std::span(pixels));
     return pixels;
 }

@@ -20,10 +20,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-[[noreturn]] void throwError(int code, const fs::path& file) {
-    throw std::system_error(code, std::generic_category(), file.native());
-}
-
 void writeAll(const Descriptor& file, std::string_view bytes, const fs::path& name) {
     while (!bytes.empty()) {
         const ssize_t count = ::write(file.get(), bytes.data(), bytes.size());

@@ -15,14 +15,6 @@ namespace zerafin {
 
 namespace fs = std::filesystem;
 
-namespace {
-
-[[noreturn]] void throwError(int code, const fs::path& file) {
-    throw std::system_error(code, std::generic_category(), file.native());
-}
-
-}  // namespace
-
 Data readFile(const fs::path& path, std::size_t maximumBytes, Links links) {
     // Without O_NONBLOCK, opening a pipe waits for a writer.
     const int noFollow = links == Links::refuse ? O_NOFOLLOW : 0;
@@ -80,6 +72,10 @@ TemporaryFolder::~TemporaryFolder() {
 int errorCode(const std::exception& error) {
     const auto* system = dynamic_cast<const std::system_error*>(&error);
     return system ? system->code().value() : EBADMSG;
+}
+
+void throwError(int code, const fs::path& file) {
+    throw std::system_error(code, std::generic_category(), file.native());
 }
 
 void throwLastError(const char* operation) {

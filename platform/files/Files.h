@@ -63,6 +63,8 @@ class TemporaryFolder {
 // The number that messages show: errno's value, or EBADMSG for content that could not be coded.
 int errorCode(const std::exception&);
 
+// For code that calls the system itself: with a value of errno, or with what errno is now.
+[[noreturn]] void throwError(int code, const std::filesystem::path&);
 [[noreturn]] void throwLastError(const char* operation);
 
 }  // namespace zerafin

@@ -52,7 +52,7 @@ Process::Process(const std::filesystem::path& executable,
     const LaunchSettings settings;
     const int error = ::posix_spawn(&id, executable.c_str(), &settings.actions,
                                     &settings.attributes, words.data(), environ);
-    if (error != 0) throw std::system_error(error, std::generic_category(), executable.native());
+    if (error != 0) throwError(error, executable);
 
     // Until it is waited for, nobody else can get its identifier.
     handle = Descriptor(static_cast<int>(::syscall(SYS_pidfd_open, id, 0)));

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <qpdf/QPDFObjectHandle.hh>
 
+#include "platform/base/Text.h"
 #include "platform/pdf/Syntax.h"
 
 namespace zerafin {
@@ -80,12 +81,6 @@ bool isNumber(std::string_view token) {
 bool isOperand(std::string_view token) {
     return isNumber(token) || isString(token) || token[0] == '/' || token[0] == '[' ||
            token.starts_with("<<") || token == "true" || token == "false" || token == "null";
-}
-
-int hexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    c |= 0x20;
-    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
 std::string nameBytes(std::string_view token) {

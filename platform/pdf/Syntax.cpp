@@ -11,10 +11,6 @@ namespace {
 // What qpdf puts in place of a "#" that begins no code.
 constexpr char strayHash = '\0';
 
-bool isASCII(std::string_view text) {
-    return std::none_of(text.begin(), text.end(), [](char c) { return (c & 0x80) != 0; });
-}
-
 }  // namespace
 
 std::size_t wordEnd(std::string_view text, std::size_t position) {
