@@ -121,10 +121,9 @@ Image shown(const DocumentSession& session, int width, int height) {
         context->scale(session.zoom(), session.zoom());
         context->translate(board.position.x, board.position.y);
         const PreviewColor paper = session.previewColor(board, {night}, {white});
-        context->setFillColor(*paper.source.platformColor());
-        context->fill(board.bounds);
         context->clip(Path::rectangle(board.bounds), FillRule::nonZero);
-        preview.draw(session.renderedObjects(board), board.id, *context, board.cmykBlendingProfile);
+        preview.draw(session.renderedObjects(board), board.id, *paper.source.platformColor(),
+                     *context, board.cmykBlendingProfile);
     }
     return context->image();
 }

@@ -10,6 +10,7 @@ namespace zerafin {
 namespace {
 
 constexpr int width = 300, height = 200;
+const Color paper{ColorSpace::sRGB(), {0.9, 1, 0.8}};
 
 class Canvas {
   public:
@@ -17,9 +18,15 @@ class Canvas {
 
     explicit Canvas(const AffineTransform& view, const ColorSpace& space = ColorSpace::sRGB())
         : context(BitmapContext::create(width, height, space)) {
-        context->setFillColor({ColorSpace::sRGB(), {1, 1, 1}});
-        context->fill(Rect{0, 0, width, height});
+        context->clip(Path::rectangle({20, 10, width - 50, height - 20}), FillRule::nonZero);
         context->concatenate(view);
+    }
+    void drawEverything(const DrawingObjects& objects,
+                        const std::optional<Data>& profile = std::nullopt,
+                        const ArtworkRenderer::Options& options = {}) {
+        context->setFillColor(paper);
+        context->fill(context->clipBoundingBox());
+        ArtworkRenderer::draw(objects, *context, profile, options);
     }
     // But for rounding. An edge that lies just between two lines of the scan converter may fall on
     // either, which shows in a pixel at its end.
@@ -76,22 +83,24 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
     const struct {
         const char* name;
         bool hasProfile;
-        int count, blended;  // the number of an object that blends
+        int count, blended;  // every which object blends with those below
         ArtworkRenderer::Options options;
     } cases[] = {
-        {"one surface", false, 150, -1},
+        {"plain", false, 150, 1000},
         {"few objects", false, 20, 3},
-        {"a blended one between two surfaces", false, 200, 100},
+        {"one blended object", false, 200, 101},
+        {"many blended objects", false, 150, 4},
         {"inks", true, 70, 30},
-        {"sharp edges", false, 100, -1, {.actualPixels = true}},
+        {"sharp edges", false, 100, 1000, {.actualPixels = true}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         std::mt19937 random(1);
         DrawingObjects objects;
         for (int i = 0; i < c.count; i++) objects.push_back(randomObject(random, i));
-        if (c.blended >= 0)
-            objects.edit(c.blended).appearance.storedBlendMode = ArtworkBlendMode::multiply;
+        for (int i = c.blended - 1; i < c.count; i += c.blended)
+            objects.edit(i).appearance.storedBlendMode =
+                i % 2 ? ArtworkBlendMode::multiply : ArtworkBlendMode::difference;
         std::optional<Data> profile;
         if (c.hasProfile) profile = SourceColor::defaultCMYKProfile();
 
@@ -105,9 +114,9 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
             if (frame % 20 == 10) corner = {10, 30 - frame * 6.0};
             if (frame % 25 == 24) zoom *= 0.7;
             const AffineTransform view{zoom, 0, 0, -zoom, corner.x, corner.y + height};
-            const Canvas shown(view), expected(view);
-            preview.draw(objects, test::id(1), *shown.context, profile, c.options);
-            ArtworkRenderer::draw(objects, *expected.context, profile, c.options);
+            Canvas shown(view), expected(view);
+            preview.draw(objects, test::id(1), paper, *shown.context, profile, c.options);
+            expected.drawEverything(objects, profile, c.options);
             ASSERT_TRUE(shown.looksLike(expected));
         }
     }
@@ -130,9 +139,9 @@ TEST(CanvasArtworkPreview, drawsWhatItCannotKeep) {
     CanvasArtworkPreview preview;
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const Canvas shown(c.view, c.space), expected(c.view, c.space);
-        preview.draw(objects, test::id(1), *shown.context, std::nullopt);
-        ArtworkRenderer::draw(objects, *expected.context, std::nullopt);
+        Canvas shown(c.view, c.space), expected(c.view, c.space);
+        preview.draw(objects, test::id(1), paper, *shown.context, std::nullopt);
+        expected.drawEverything(objects);
         EXPECT_TRUE(shown.looksLike(expected));
     }
 }
@@ -144,12 +153,12 @@ TEST(CanvasArtworkPreview, isExactAgainWhenTheViewRests) {
     for (int i = 0; i < 100; i++) objects.push_back(randomObject(random, i));
     const AffineTransform start{1, 0, 0, -1, 0, height}, end{1, 0, 0, -1, 0.4, height + 0.3};
     CanvasArtworkPreview preview;
-    const Canvas first(start), moving(end), resting(end), expected(end);
-    preview.draw(objects, test::id(1), *first.context, std::nullopt);
-    preview.draw(objects, test::id(1), *moving.context, std::nullopt, {}, true);
+    Canvas first(start), moving(end), resting(end), expected(end);
+    preview.draw(objects, test::id(1), paper, *first.context, std::nullopt);
+    preview.draw(objects, test::id(1), paper, *moving.context, std::nullopt, {}, true);
     EXPECT_EQ(moving.context->floatPixels(), first.context->floatPixels());
-    preview.draw(objects, test::id(1), *resting.context, std::nullopt);
-    ArtworkRenderer::draw(objects, *expected.context, std::nullopt);
+    preview.draw(objects, test::id(1), paper, *resting.context, std::nullopt);
+    expected.drawEverything(objects);
     EXPECT_TRUE(resting.looksLike(expected));
 }
 

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
 #include <random>
 
@@ -7,13 +8,15 @@
 #include "core/render/CanvasArtworkPreview.h"
 
 // Frames of a board with 10,000 objects on a 4K screen. "ratio" is the time of a frame against that
-// of drawing everything, "worst" the longest frame in milliseconds.
+// of drawing everything, "median" and "worst" are frames in milliseconds.
 namespace zerafin {
 namespace {
 
 constexpr int width = 3840, height = 2160, objectCount = 10'000;
 
-enum class Board { plain, withOneBlendedObject, ofInks };
+enum class Board { plain, withOneBlendedObject, withManyBlendedObjects, ofInks };
+constexpr const char* names[] = {"plain", "one blended object", "every 36th blended", "inks"};
+const Color paper{ColorSpace::sRGB(), {1, 1, 1}};
 
 class Canvas {
   public:
@@ -28,28 +31,33 @@ class Canvas {
             object.appearance.fill = SourceColor::rgb(unit(random), unit(random), unit(random));
             objects.push_back(object);
         }
-        if (board == Board::withOneBlendedObject)
-            objects.edit(objectCount / 2).appearance.storedBlendMode = ArtworkBlendMode::multiply;
+        const int step = board == Board::withOneBlendedObject     ? objectCount
+                         : board == Board::withManyBlendedObjects ? 36
+                                                                  : 2 * objectCount;
+        for (int i = step / 2; i < objectCount; i += step)
+            objects.edit(i).appearance.storedBlendMode = ArtworkBlendMode::multiply;
         if (board == Board::ofInks) profile = SourceColor::defaultCMYKProfile();
         drawFrame();
     }
 
-    // In seconds, with the paper.
+    // In seconds.
     template <class Draw>
     double time(Draw draw) {
         const auto start = std::chrono::steady_clock::now();
         const SavedState saved(*screen);
-        screen->setFillColor({ColorSpace::sRGB(), {1, 1, 1}});
-        screen->fill(Rect{0, 0, width, height});
         screen->concatenate({1, 0, 0, -1, corner.x, corner.y + height});
         draw();
         return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     }
     double drawFrame() {
-        return time([&] { preview.draw(objects, test::id(1), *screen, profile); });
+        return time([&] { preview.draw(objects, test::id(1), paper, *screen, profile); });
     }
     double drawEverything() {
-        return time([&] { ArtworkRenderer::draw(objects, *screen, profile); });
+        return time([&] {
+            screen->setFillColor(paper);
+            screen->fill(screen->clipBoundingBox());
+            ArtworkRenderer::draw(objects, *screen, profile);
+        });
     }
 
     DrawingObjects objects;
@@ -65,21 +73,21 @@ class Canvas {
 template <class Change>
 void measure(benchmark::State& state, Change change) {
     const auto board = static_cast<Board>(state.range(0));
-    state.SetLabel(board == Board::plain    ? "plain"
-                   : board == Board::ofInks ? "inks"
-                                            : "one blended object");
+    state.SetLabel(names[state.range(0)]);
     Canvas canvas(board);
     const double whole = canvas.drawEverything();
-    double sum = 0, worst = 0;
+    std::vector<double> times;
     for (auto _ : state) {
         state.PauseTiming();
         change(canvas);
         state.ResumeTiming();
-        const double time = canvas.drawFrame();
-        sum += time, worst = std::max(worst, time);
+        times.push_back(canvas.drawFrame());
     }
-    state.counters["ratio"] = sum / state.iterations() / whole;
-    state.counters["worst"] = 1000 * worst;
+    std::ranges::sort(times);
+    const double median = times[times.size() / 2];
+    state.counters["ratio"] = median / whole;
+    state.counters["median"] = 1000 * median;
+    state.counters["worst"] = 1000 * times.back();
 }
 
 void moveObject(benchmark::State& state) {
@@ -96,8 +104,8 @@ void scroll(benchmark::State& state) {
         if (canvas.corner.x < -2000 || canvas.corner.x > 0) step = -step;
     });
 }
-BENCHMARK(moveObject)->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
-BENCHMARK(scroll)->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
+BENCHMARK(moveObject)->DenseRange(0, 3)->Unit(benchmark::kMillisecond);
+BENCHMARK(scroll)->DenseRange(0, 3)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zerafin

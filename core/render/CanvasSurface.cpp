@@ -6,11 +6,12 @@
 namespace zerafin {
 namespace {
 
-// In pixels. What lies around the visible part is drawn in advance, for scrolling.
+// In pixels. What lies around the visible part is drawn in advance, for scrolling, as far as there
+// are objects.
 constexpr double visibleMargin = 192, extentMargin = 16;
 // How far ahead of the visible part the surface is moved when scrolling has reached its edge.
 constexpr double lead = 64;
-constexpr double maximumPixels = 1 << 24;
+constexpr double maximumPixels = 1 << 25;  // an 8K screen
 
 double area(const Rect& rect) {
     return rect.width * rect.height;
@@ -27,7 +28,6 @@ struct Span {
 };
 Span place(double clipLow, double clipHigh, double extentLow, double extentHigh, double margin,
            const Span* before) {
-    extentLow -= extentMargin, extentHigh += extentMargin;
     const double wanted = std::max(clipHigh - clipLow + 2 * margin, before ? before->length : 0);
     const double length = std::min(wanted, extentHigh - extentLow);
     double low = clipLow - margin;
@@ -68,9 +68,6 @@ void Areas::add(const Rect& rect) {
         rects.back() = rects.back().united(rect);
 }
 
-std::size_t CanvasSurface::byteCount(const Rect& clip) {
-    return static_cast<std::size_t>(area(clip.inset(-visibleMargin, -visibleMargin))) * 4;
-}
 std::size_t CanvasSurface::byteCount() const {
     return bitmap ? std::size_t{4} * bitmap->width() * bitmap->height() : 0;
 }
@@ -112,9 +109,6 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
     if (!next.sharesStorage(objects)) takeOver(next);
 
     const Rect clip = context.toDevice(context.clipBoundingBox()).integral();
-    const Rect drawn = context.toDevice(extent).inset(-2, -2).integral();
-    const Rect visible = clip.intersected(drawn);
-    if (visible.isEmpty()) return true;
 
     // What is there follows the view by whole pixels.
     const Point place = context.toDevice(Point{});
@@ -132,7 +126,7 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
 
     const bool isNew = window.isNull();
     bool isComplete = true;
-    if (isNew || window.intersected(visible) != visible) isComplete = cover(clip, drawn);
+    if (isNew || window.intersected(clip) != clip) isComplete = cover(clip);
     for (const Rect& changed : outdated.all())
         if (isComplete && !isNew)
             isComplete = render(toPixels().apply(changed).inset(-1, -1).integral());
@@ -149,15 +143,17 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
 
 // Brings the surface to where the clip is, with a margin while there is room for that, and draws
 // what wasn't there.
-bool CanvasSurface::cover(const Rect& clip, const Rect& drawn) {
+bool CanvasSurface::cover(const Rect& clip) {
     const bool isNew = window.isNull();
+    const Rect whole =
+        toPixels().apply(extent).inset(-extentMargin, -extentMargin).integral().united(clip);
     Rect next;
     for (const double margin : {visibleMargin, 0.0}) {
         const Span beforeX{window.x, margin > 0 ? window.width : 0};
         const Span beforeY{window.y, margin > 0 ? window.height : 0};
-        const Span x = place(clip.minX(), clip.maxX(), drawn.minX(), drawn.maxX(), margin,
+        const Span x = place(clip.minX(), clip.maxX(), whole.minX(), whole.maxX(), margin,
                              isNew ? nullptr : &beforeX);
-        const Span y = place(clip.minY(), clip.maxY(), drawn.minY(), drawn.maxY(), margin,
+        const Span y = place(clip.minY(), clip.maxY(), whole.minY(), whole.maxY(), margin,
                              isNew ? nullptr : &beforeY);
         next = {x.low, y.low, x.length, y.length};
         if (area(next) <= maximumPixels) break;
@@ -193,9 +189,8 @@ bool CanvasSurface::render(const Rect& part) {
     const SavedState saved(*bitmap);
     bitmap->translate(-window.x, -window.y);
     bitmap->clip(Path::rectangle(pixels), FillRule::nonZero);
-    bitmap->setBlendMode(BlendMode::clear);
+    bitmap->setFillColor(look->paper);
     bitmap->fill(pixels);
-    bitmap->setBlendMode(BlendMode::normal);
     bitmap->concatenate(toPixels());
     return ArtworkRenderer::draw(objects.picking(positions), *bitmap, look->cmykBlendingProfile,
                                  look->options);

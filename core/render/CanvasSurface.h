@@ -20,33 +20,33 @@ class Areas {
     std::vector<Rect> rects;
 };
 
-// Objects drawn on pixels that follow a view. Only what changed or came into sight is drawn again.
+// Objects drawn on paper, on pixels that follow a view. Only what changed or came into sight is
+// drawn again.
 class CanvasSurface {
   public:
     // How the objects look, wherever the view has been moved to.
     struct Look {
         double scaleX, scaleY;  // from the board to pixels, negative where an axis is turned over
         ColorSpace space;
+        Color paper;  // opaque
         std::optional<Data> cmykBlendingProfile;
         ArtworkRenderer::Options options;
         bool operator==(const Look&) const = default;
     };
 
-    // Draws the objects on a context without rotation. `isMoving` allows them to be off by less
+    // Fills the clip of a context without rotation. `isMoving` allows the objects to be off by less
     // than a pixel, unless they have changed. False when it can't be done this way; then nothing
     // was drawn.
     bool draw(const DrawingObjects&, const Look&, DrawingContext&, bool isMoving);
 
     std::size_t byteCount() const;
-    // What a surface takes at most that shows as much as fits into a clip, given in pixels.
-    static std::size_t byteCount(const Rect& clip);
 
   private:
     void takeOver(const DrawingObjects&);
     AffineTransform toPixels() const {
         return {look->scaleX, 0, 0, look->scaleY, origin.x, origin.y};
     }
-    bool cover(const Rect& clip, const Rect& extent);
+    bool cover(const Rect& clip);
     bool render(const Rect& area);
 
     // What the pixels show, apart from the areas that are out of date.
