@@ -5,6 +5,7 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
+#include <sstream>
 #include <thread>
 
 #include "core/corpus/CorpusReport.h"
@@ -114,6 +115,24 @@ TEST(InspectCommand, understandsItsWords) {
     }
     EXPECT_FALSE(fs::exists(folder.path() / "r2"));
     EXPECT_FALSE(folder.hasLeftovers());
+}
+
+TEST(InspectCommand, printsWhatTheReadmeShows) {
+    const std::string output =
+        run(TestFolder(), "inspect $OLDPWD/samples; inspect --assess-imports $OLDPWD/samples")
+            .output;
+    std::istringstream readme(std::string(readFile("README.md", 1 << 20).view()));
+    int compared = 0;
+    bool isReport = false;
+    for (std::string line; std::getline(readme, line);) {
+        if (line.starts_with("```")) {
+            isReport = line == "```markdown";
+        } else if (isReport && line != "...") {
+            EXPECT_THAT(output, HasSubstr(line + "\n"));
+            ++compared;
+        }
+    }
+    EXPECT_GT(compared, 20);
 }
 
 TEST(InspectCommand, survivesEveryKindOfInput) {
