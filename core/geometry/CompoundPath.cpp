@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <unordered_map>
 #include <utility>
 
 #include "core/geometry/Coordinates.h"
@@ -65,7 +66,8 @@ Rect CompoundPath::bounds(const AffineTransform& transform) const {
         if (known == transform) return box;
 
     Rect box = results->paths.painted.transformed(transform).value_or(Path()).boundingBox();
-    for (const auto& vertex : vertices()) box = box.united(transform.apply(vertex.position));
+    visitVertices(
+        [&](const PathVertex& vertex) { box = box.united(transform.apply(vertex.position)); });
 
     auto& all = results->bounds;
     if (all.size() == maximumCachedBounds) all.erase(all.begin());
@@ -79,25 +81,10 @@ Rect CompoundPath::integralBounds(const AffineTransform& transform) const {
     return {box.x, box.y, std::max(box.width, 1.0), std::max(box.height, 1.0)};
 }
 
-std::vector<PathVertex> CompoundPath::collectVertices(std::span<const ClosedCurve> contours,
-                                                      std::span<const OpenCurve> openContours,
-                                                      std::span<const LineGeometry> lines) {
-    std::vector<PathVertex> all;
-    const auto addAnchors = [&](const auto& list) {
-        for (const auto& contour : list)
-            for (const auto& node : contour.nodes) all.push_back(node.anchor);
-    };
-    addAnchors(contours);
-    addAnchors(openContours);
-    for (const auto& line : lines) {
-        all.push_back(line.start);
-        all.push_back(line.end);
-    }
-    return all;
-}
-
 std::vector<PathVertex> CompoundPath::vertices() const {
-    return collectVertices(contours, openContours, lines);
+    std::vector<PathVertex> all;
+    visitVertices([&](const PathVertex& vertex) { all.push_back(vertex); });
+    return all;
 }
 
 namespace {

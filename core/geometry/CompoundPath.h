@@ -3,7 +3,6 @@
 #include <optional>
 #include <span>
 #include <tuple>
-#include <unordered_map>
 #include <vector>
 
 #include "core/geometry/CurveNode.h"
@@ -56,15 +55,10 @@ struct CompoundPath {
     Rect integralBounds(const AffineTransform& = {}) const;
 
     std::vector<PathVertex> vertices() const;
-    static std::vector<PathVertex> collectVertices(std::span<const ClosedCurve>,
-                                                   std::span<const OpenCurve>,
-                                                   std::span<const LineGeometry>);
     bool isValid() const;
 
     // The given vertices and those welded to them.
     static IDSet includingWeldPartners(const IDSet& ids, std::span<const Weld> welds);
-    // Vertices found by their id are replaced; handles stay offsets from them.
-    CompoundPath replacingVertices(const std::unordered_map<UUID, PathVertex>&) const;
     CompoundPath fitted(const Rect&) const;
 
     // Welds all vertices that lie at exactly the same position, and no others.

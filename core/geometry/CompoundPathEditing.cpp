@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "core/geometry/CompoundPath.h"
@@ -43,16 +44,6 @@ IDSet CompoundPath::includingWeldPartners(const IDSet& ids, std::span<const Weld
         if (std::any_of(weld.begin(), weld.end(), [&](const UUID& id) { return ids.contains(id); }))
             partners.insert(partners.end(), weld.begin(), weld.end());
     return ids.united(std::move(partners));
-}
-
-CompoundPath CompoundPath::replacingVertices(
-    const std::unordered_map<UUID, PathVertex>& replacements) const {
-    CompoundPath result = *this;
-    result.editVertices([&](PathVertex& vertex) {
-        if (const auto found = replacements.find(vertex.id); found != replacements.end())
-            vertex = found->second;
-    });
-    return result;
 }
 
 CompoundPath CompoundPath::fitted(const Rect& target) const {

@@ -56,6 +56,9 @@ TEST(ArtworkOutline, keepsItsSizeOnTheScreen) {
         EXPECT_NEAR(ink(zoom, [&](auto& c) { ArtworkOutline::drawFrame(line, zoom, c, black); }),
                     75 * (4 + 0.75 * 3.14 / 4) / 7, 3);
     }
+    // Dashes finer than the coordinates come to an end.
+    const Path farAway = Path::rectangle({-1e12, 50e-6, 2e12, 1});
+    ink(1e6, [&](auto& c) { ArtworkOutline::drawFrame(farAway, 1e6, c, black); });
     for (const double zoom : {0.0, -1.0, double(INFINITY)})
         EXPECT_EQ(ink(1,
                       [&](auto& c) {

@@ -3,16 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/Coordinates.h"
 #include "core/render/GradientRenderer.h"
 
 namespace zerafin {
 namespace {
 
 using ArtworkRenderer::ObjectOptions;
-
-Point rounded(Point p) {
-    return {std::round(p.x), std::round(p.y)};
-}
 
 // Nothing for a path with curves.
 std::optional<Path> pixelAligned(const Path& path, const DrawingContext& context) {
@@ -169,9 +166,8 @@ class ObjectDrawing {
     bool canStrokeBeSharp() const {
         const StrokeStyle& style = object.appearance.strokeStyle;
         const auto* line = object.geometry.as<LineGeometry>();
-        const bool isUpright = line ? line->start.position.x == line->end.position.x ||
-                                          line->start.position.y == line->end.position.y
-                                    : object.geometry.is<RectangleGeometry>();
+        const bool isUpright =
+            line ? line->isAxisAligned() : object.geometry.is<RectangleGeometry>();
         const bool isCentered =
             style.alignment == StrokeAlignment::center && !(line && style.usesLegacyLinePlacement);
         const double width = line ? line->thickness : style.weight;

@@ -1,7 +1,8 @@
 #include "core/render/CanvasSurface.h"
 
 #include <algorithm>
-#include <cmath>
+
+#include "core/geometry/Coordinates.h"
 
 namespace zerafin {
 namespace {
@@ -15,11 +16,6 @@ constexpr double maximumPixels = 1 << 25;  // an 8K screen
 
 double area(const Rect& rect) {
     return rect.width * rect.height;
-}
-
-bool isWhole(double value) {
-    constexpr double noise = 1e-6;  // of adding up distances
-    return std::abs(value - std::round(value)) < noise;
 }
 
 // Where the surface lies along one axis.
@@ -113,13 +109,14 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
     // What is there follows the view by whole pixels.
     const Point place = context.toDevice(Point{});
     const Point way = place - origin;
-    const bool isInPlace = isWhole(way.x) && isWhole(way.y);
+    constexpr double noise = 1e-6;  // of adding up distances
+    const bool isInPlace = isWhole(Point{withoutNoise(way.x, noise), withoutNoise(way.y, noise)});
     if (look != wanted || !(isInPlace || (isMoving && outdated.all().empty()))) {
         window = Rect::null();
         look = wanted;
         origin = place;
     } else {
-        const Point step{std::round(way.x), std::round(way.y)};
+        const Point step = rounded(way);
         origin = origin + step;
         window = window.translated(step.x, step.y);
     }

@@ -1,5 +1,6 @@
 #include "core/snapping/SnapScene.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 

@@ -42,8 +42,10 @@ Path visibleDashes(const Path& path, double zoom, const Rect& visible) {
         const Point direction = length > 0 ? (end - current) * (1 / length) : Point{};
         if (const auto part = visiblePart(current, direction, length, visible)) {
             const double last = passed + part->second;
-            for (double dash = std::floor((passed + part->first) / period) * period; dash < last;
-                 dash += period) {
+            const double first = std::floor((passed + part->first) / period) * period;
+            // Adding up periods would stand still where coordinates are too coarse for them.
+            for (double i = 0; first + i * period < last; i++) {
+                const double dash = first + i * period;
                 const double from = std::max(dash - passed, 0.0);
                 const double to = std::min(dash + dashLength / zoom - passed, length);
                 if (to <= from) continue;
