@@ -71,7 +71,11 @@ void strokeThinly(const Path& path, double zoom, DrawingContext& context, const 
     context.setBlendMode(BlendMode::normal);
     context.setAntialiasing(true);
     context.setFillColor(color);
-    context.stroke(path, {lineWidth / zoom, LineCap::round, LineJoin::round});
+    try {
+        context.stroke(path, {lineWidth / zoom, LineCap::round, LineJoin::round});
+    } catch (const PathTooComplex&) {
+        // More than a million pieces: the view shows the others.
+    }
 }
 
 Rect visibleBox(double zoom, const DrawingContext& context) {

@@ -1,4 +1,3 @@
-#include <cmath>
 #include <cstdlib>
 
 #include "platform/color/Color.h"

@@ -97,7 +97,8 @@ class DrawingContext {
 
     virtual void fill(const Path&, FillRule) = 0;
     virtual void fill(const Rect&) = 0;
-    // With the fill colour. The pen belongs to user space, as the path does.
+    // With the fill colour. The pen belongs to user space, as the path does. Throws PathTooComplex
+    // like Path::strokePieces, and has drawn nothing then.
     void stroke(const Path& path, const StrokeOptions& pen) {
         fill(path.strokePieces(pen), FillRule::nonZero);
     }

@@ -7,7 +7,6 @@
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
 #include <qpdf/QPDFWriter.hh>
-#include <stdexcept>
 
 #include "platform/draw/PDFObjects.h"
 #include "platform/draw/Rectangles.h"

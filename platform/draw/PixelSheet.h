@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <span>
-#include <vector>
 
 #include "platform/base/SharedList.h"
 #include "platform/color/Color.h"

@@ -4,10 +4,8 @@
 #include <sys/xattr.h>
 
 #include <cerrno>
-#include <cstdio>
 #include <functional>
 #include <optional>
-#include <system_error>
 #include <vector>
 
 #include "platform/base/UUID.h"

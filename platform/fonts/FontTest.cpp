@@ -5,7 +5,6 @@
 #include <fstream>
 #include <iterator>
 
-#include "platform/base/Text.h"
 #include "platform/fonts/Shaping.h"
 
 namespace zerafin {

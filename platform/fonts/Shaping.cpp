@@ -7,7 +7,6 @@
 #include <unicode/utf16.h>
 
 #include <algorithm>
-#include <optional>
 #include <string>
 
 #include "platform/fonts/InstalledFonts.h"

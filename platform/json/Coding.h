@@ -338,8 +338,8 @@ template <class T>
 void decode(const Value& in, std::map<std::string, T>& map) {
     map.clear();
     in.forEachMember([&](std::string_view key, const Value& member) {
-        decodeWithin([&] { return key; },
-                     [&] { decode(member, map.try_emplace(std::string(key)).first->second); });
+        const auto [entry, isFirst] = map.try_emplace(std::string(key));
+        if (isFirst) decodeWithin([&] { return key; }, [&] { decode(member, entry->second); });
     });
 }
 

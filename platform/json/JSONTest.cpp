@@ -109,6 +109,12 @@ TEST(JSON, listsTakeMemoryForWhatTheyHoldNotForWhatTheyClaim) {
     EXPECT_THROW(json::read<std::vector<Poster>>(text + "]"), json::DecodingError);
 }
 
+TEST(JSON, theFirstOfEqualMembersCounts) {
+    const std::string_view text = R"({"size":1,"size":2})";
+    EXPECT_EQ(json::read<Leaf>(text).size, 1);
+    EXPECT_EQ((json::read<std::map<std::string, double>>(text)["size"]), 1);
+}
+
 TEST(JSON, nullIsAbsentForAnOptionalAndWrongForTheRest) {
     EXPECT_EQ(json::read<Leaf>(std::string_view(R"({"size":1.0,"count":null,"other":[]})")),
               Leaf{});

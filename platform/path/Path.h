@@ -38,7 +38,8 @@ struct StrokeOptions {
     double miterLimit = 10;
 };
 
-// A region operation on shapes so entangled that it would take unreasonably long.
+// What would take unreasonable time or memory: a region operation on shapes too entangled, a stroke
+// of too many pieces.
 class PathTooComplex : public std::runtime_error {
   public:
     PathTooComplex() : std::runtime_error("The path is too complex.") {}
@@ -94,11 +95,13 @@ class Path {
     // The separate regions of a normalised path, each with its holes.
     std::vector<Path> components() const;
 
-    // On and off lengths in turn, starting `phase` into them; an odd list counts twice.
+    // On and off lengths in turn, starting `phase` into them; an odd list counts twice. Throws
+    // PathTooComplex for more than 200,000 dashes.
     Path dashed(double phase, std::span<const double> lengths) const;
     // The area that a pen covers, normalised.
     Path stroked(const StrokeOptions&, PathBudget* = nullptr) const;
     // The same in pieces that may overlap, far sooner: enough to paint it, under the non-zero rule.
+    // Throws PathTooComplex for more than a million pieces.
     Path strokePieces(const StrokeOptions&) const;
 
     bool sharesStorage(const Path& other) const { return storage == other.storage; }

@@ -1,5 +1,4 @@
 #include <cstdint>
-#include <cstring>
 
 #include "platform/path/PathMeasures.h"
 

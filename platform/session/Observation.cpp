@@ -4,18 +4,19 @@ namespace zerafin {
 
 std::shared_ptr<Observation::Watch> Observation::track(const std::function<void()>& body,
                                                        std::function<void()> onChange) {
-    const std::shared_ptr<Watch> watch(new Watch);
+    std::unordered_set<Property> properties;
     struct Reading {
         Observation& self;
         std::unordered_set<Property>* outer;
         ~Reading() { self.reading = outer; }
     };
     {
-        const Reading reading{*this, std::exchange(this->reading, &watch->properties)};
+        const Reading reading{*this, std::exchange(this->reading, &properties)};
         body();
     }
+    const std::shared_ptr<Watch> watch(new Watch);
     watch->onChange = std::move(onChange);
-    for (const auto property : watch->properties) {
+    for (const auto property : properties) {
         auto& list = watches[property];
         std::erase_if(list, [](const auto& other) { return other.expired(); });
         list.push_back(watch);

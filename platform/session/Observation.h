@@ -23,7 +23,6 @@ class Observation {
         friend class Observation;
         Watch() = default;
 
-        std::unordered_set<Property> properties;
         std::function<void()> onChange;
     };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/path/region/SelectedRegion.h"
+#include "platform/path/region/Contour.h"
 
 namespace zerafin::region {
 
