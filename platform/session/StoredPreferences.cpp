@@ -1,5 +1,8 @@
 #include "platform/session/StoredPreferences.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <cstdlib>
 #include <exception>
 
@@ -7,13 +10,26 @@
 
 namespace zerafin {
 
+namespace {
+
+std::filesystem::path folderNamedBy(const char* variable) {
+    const char* value = std::getenv(variable);
+    return value ? value : "";
+}
+
+// Services run without the variable.
+std::filesystem::path homeFolder() {
+    const auto home = folderNamedBy("HOME");
+    if (home.is_absolute()) return home;
+    const passwd* user = ::getpwuid(::getuid());
+    return user ? user->pw_dir : "/";
+}
+
+}  // namespace
+
 StoredPreferences StoredPreferences::ofUser() {
-    const auto variable = [](const char* name) -> std::filesystem::path {
-        const char* value = std::getenv(name);
-        return value ? value : "";
-    };
-    auto base = variable("XDG_CONFIG_HOME");
-    if (!base.is_absolute()) base = variable("HOME") / ".config";
+    auto base = folderNamedBy("XDG_CONFIG_HOME");
+    if (!base.is_absolute()) base = homeFolder() / ".config";
     return StoredPreferences(base / "zerafin");
 }
 
