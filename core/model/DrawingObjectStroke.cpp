@@ -1,13 +1,10 @@
-#include <atomic>
 #include <cmath>
-#include <future>
-#include <system_error>
-#include <thread>
 #include <utility>
 
 #include "core/model/DrawingObject.h"
 #include "core/model/PreparedStrokes.h"
 #include "platform/base/Cache.h"
+#include "platform/base/Parallel.h"
 #include "platform/draw/Rectangles.h"
 
 namespace zerafin {
@@ -328,21 +325,10 @@ Path DrawingObject::localStrokePath() const {
 }
 
 void prepareStrokes(const DrawingObjects& objects) {
-    constexpr std::size_t objectsPerThread = 256;  // fewer are done before a thread has started
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&] {
-        for (std::size_t i; (i = next++) < objects.size();)
-            if (!objects[i].appearance.stroke.isNone()) objects[i].localStrokePath();
-    };
-    std::vector<std::future<void>> others;
-    const std::size_t wanted = std::min<std::size_t>(std::thread::hardware_concurrency(),
-                                                     objects.size() / objectsPerThread);
-    try {
-        while (others.size() < wanted) others.push_back(std::async(std::launch::async, work));
-    } catch (const std::system_error&) {
-        // The threads that could be had will do.
-    }
-    for (auto& other : others) other.get();
+    constexpr std::size_t objectsPerThread = 256;
+    inParallel(objects.size(), objectsPerThread, [&](std::size_t i) {
+        if (!objects[i].appearance.stroke.isNone()) objects[i].localStrokePath();
+    });
 }
 
 Path DrawingObject::strokePath() const {

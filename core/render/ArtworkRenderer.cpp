@@ -43,9 +43,9 @@ class ObjectDrawing {
 
         const auto* image = object.geometry.as<ReferenceImage>();
         const auto* page = object.geometry.as<PreservedPDF>();
-        // The object as a whole is blended with what lies below.
+        // What has several parts is blended with what lies below as a whole.
         const bool isGroup =
-            image || page || object.geometry.is<NativeText>() || mode != BlendMode::normal ||
+            image || page || object.geometry.is<NativeText>() ||
             (!object.appearance.fill.isNone() && !object.appearance.stroke.isNone());
         if (isGroup) context.beginLayer();
         if (image) {

@@ -158,14 +158,9 @@ std::string PDFWriter::name(const char* category, const char* prefix, QPDFObject
 }
 
 void PDFWriter::writePath(const Path& path) {
-    constexpr int pathDecimals = 6;  // of a point, whatever its place on the page
     std::string& text = contents.back().text;
     const auto put = [&](std::initializer_list<Point> points, const char* operation) {
-        for (const Point p : points)
-            text.append(pdfNumber(p.x, pathDecimals))
-                .append(" ")
-                .append(pdfNumber(p.y, pathDecimals))
-                .append(" ");
+        for (const Point p : points) appendPDFCoordinate(text, p.x), appendPDFCoordinate(text, p.y);
         text.append(operation).push_back('\n');
     };
     if (const auto rectangle = tracedRectangle(path))
@@ -370,7 +365,7 @@ void PDFWriter::endPage() {
     group.replaceKey("/CS", QPDFObjectHandle::newName("/DeviceRGB"));
     page.replaceKey("/Group", group);
     page.replaceKey("/Resources", contents[0].resources.dictionary);
-    page.replaceKey("/Contents", file.newStream(contents[0].text));
+    page.replaceKey("/Contents", objects.pageContent(contents[0].text));
     QPDFPageDocumentHelper(file).addPage(QPDFPageObjectHelper(file.makeIndirectObject(page)),
                                          false);
     contents.clear();
@@ -378,8 +373,7 @@ void PDFWriter::endPage() {
 
 Data PDFWriter::finish() {
     pages.completeCatalog();
-    // Twice as fast as the usual level, and a twentieth larger. It holds for the whole process.
-    Pl_Flate::setCompressionLevel(4);
+    Pl_Flate::setCompressionLevel(PDFObjects::compressionLevel);  // for the whole process
     QPDFWriter writer(file);
     writer.setOutputMemory();
     writer.setMinimumPDFVersion("1.7");

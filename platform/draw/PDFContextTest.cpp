@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/draw/PDFObjects.h"
 #include "platform/draw/TestJPEG.h"
 #include "platform/draw/TestPictures.h"
 #include "platform/fonts/Font.h"
@@ -158,6 +159,36 @@ TEST(PDFContext, givesEveryPageItsBox) {
     ASSERT_EQ(document->pageCount(), 3u);
     EXPECT_EQ(document->page(2)->mediaBox(), (Rect{0, 0, 1e9, 3}));
     EXPECT_EQ(document->page(3)->mediaBox(), (Rect{-5, 5, 0.25, 7}));
+}
+
+TEST(PDFContext, writesCoordinates) {
+    const std::pair<double, const char*> cases[] = {
+        {0, "0 "},
+        {-0.5, "-0.5 "},
+        {-0.000004, "0 "},
+        {0.00001, "0.00001 "},
+        {99.999996, "100 "},
+        {-12345.67891, "-12345.67891 "},
+        {1e9 + 0.25, "1000000000.25 "},
+        {-2e15, "-2000000000000000 "},
+    };
+    for (const auto& [value, expected] : cases) {
+        std::string text;
+        appendPDFCoordinate(text, value);
+        EXPECT_EQ(text, expected);
+    }
+}
+
+TEST(PDFContext, keepsLongPagesWhole) {
+    constexpr int count = 100'000;
+    const auto page = *written({0, 0, 9, 9}, [](DrawingContext& context) {
+                           for (int i = 0; i < count; i++) context.fill(Rect{i / 7.0, 0, 1, 1});
+                       }).page(1);
+    const ContentStream stream = ContentStream::ofPage(page, 1 << 24);
+    ContentScanner scanner(stream);
+    int rectangles = 0;
+    while (const auto name = scanner.next()) rectangles += *name == "re";
+    EXPECT_EQ(rectangles, count);
 }
 
 // A photograph must not grow to many times its size.

@@ -1,12 +1,15 @@
 #include "platform/draw/PDFObjects.h"
 
+#include <zlib.h>
+
 #include <charconv>
 #include <cmath>
+#include <new>
+
+#include "platform/base/Parallel.h"
 
 namespace zerafin {
 namespace {
-
-constexpr int significantDigits = 12;
 
 const char* modeName(BlendMode mode) {
     switch (mode) {
@@ -81,9 +84,21 @@ ColorRamp writtenRamp(const ColorRamp& ramp, PDFObjects::Shown shown) {
     return ColorRamp(space, std::move(stops)).thinned();
 }
 
+std::string deflated(std::string_view text) {
+    uLongf size = compressBound(text.size());
+    std::string data(size, '\0');
+    if (compress2(reinterpret_cast<Bytef*>(data.data()), &size,
+                  reinterpret_cast<const Bytef*>(text.data()), text.size(),
+                  PDFObjects::compressionLevel) != Z_OK)
+        throw std::bad_alloc();
+    data.resize(size);
+    return data;
+}
+
 }  // namespace
 
-std::string pdfNumber(double value, int maximumDecimals) {
+std::string pdfNumber(double value) {
+    constexpr int significantDigits = 12, maximumDecimals = 30;
     if (!std::isfinite(value) || value == 0) return "0";
     const int whole = static_cast<int>(std::floor(std::log10(std::abs(value)))) + 1;
     char text[400];
@@ -96,6 +111,27 @@ std::string pdfNumber(double value, int maximumDecimals) {
         if (result.back() == '.') result.pop_back();
     }
     return result == "-0" || result.empty() ? "0" : result;
+}
+
+void appendPDFCoordinate(std::string& text, double value) {
+    constexpr int decimals = 5;
+    constexpr long long unitsPerPoint = 100'000;
+    constexpr double farthest = 1e10;  // the product is inexact beyond
+    if (!(std::abs(value) < farthest)) {
+        text.append(pdfNumber(value)).push_back(' ');
+        return;
+    }
+    const long long units = std::llround(value * unitsPerPoint), size = std::abs(units);
+    char digits[24];
+    if (units < 0) text.push_back('-');
+    text.append(digits, std::to_chars(digits, std::end(digits), size / unitsPerPoint).ptr);
+    if (long long rest = size % unitsPerPoint) {
+        char* end = digits + decimals;
+        for (char* digit = end; digit != digits; rest /= 10) *--digit = char('0' + rest % 10);
+        while (end[-1] == '0') end--;
+        text.append(".").append(digits, end);
+    }
+    text.push_back(' ');
 }
 
 QPDFObjectHandle pdfArray(std::initializer_list<double> values) {
@@ -276,6 +312,26 @@ QPDFObjectHandle PDFObjects::group(const std::string& content, QPDFObjectHandle 
          {"/Group",
           dictionary({{"/S", name("/Transparency")}, {"/I", QPDFObjectHandle::newBool(true)}})}}));
     return form;
+}
+
+QPDFObjectHandle PDFObjects::pageContent(std::string_view text) {
+    constexpr std::size_t pieceSize = 1 << 19;
+    std::vector<std::string_view> pieces;
+    do {
+        const bool isLast = text.size() <= pieceSize;
+        pieces.push_back(text.substr(0, isLast ? text.size() : text.find('\n', pieceSize) + 1));
+        text.remove_prefix(pieces.back().size());
+    } while (!text.empty());
+    std::vector<std::string> compressed(pieces.size());
+    inParallel(pieces.size(), 1, [&](std::size_t i) { compressed[i] = deflated(pieces[i]); });
+
+    QPDFObjectHandle streams = QPDFObjectHandle::newArray();
+    for (const std::string& data : compressed) {
+        QPDFObjectHandle stream = file.newStream();
+        stream.replaceStreamData(data, name("/FlateDecode"), QPDFObjectHandle::newNull());
+        streams.appendItem(stream);
+    }
+    return pieces.size() == 1 ? streams.getArrayItem(0) : streams;
 }
 
 }  // namespace zerafin

@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <map>
 #include <string>
+#include <string_view>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -16,12 +17,18 @@
 namespace zerafin {
 
 // A number as content streams take it: plain digits, and no more of them than count.
-std::string pdfNumber(double, int maximumDecimals = 30);
+std::string pdfNumber(double);
+// To a hundred-thousandth of a point, whatever the place on the page, and a space after it.
+// Drawings consist of coordinates, so these have a faster way than other numbers.
+void appendPDFCoordinate(std::string& text, double);
 QPDFObjectHandle pdfArray(std::initializer_list<double>);
 
 // The objects that content refers to. Each is written once, however often it is used.
 class PDFObjects {
   public:
+    // Twice as fast as the usual level, and a twentieth larger.
+    static constexpr int compressionLevel = 4;
+
     explicit PDFObjects(QPDF& file) : file(file) {}
 
     // Those spaces that PDF has no own name for, as profiles.
@@ -36,6 +43,9 @@ class PDFObjects {
     enum class Shown { colors, opacity };
     QPDFObjectHandle shading(const ColorRamp&, bool isRadial, Shown = Shown::colors);
 
+    // Compressed. A long text becomes several streams, made on all processors; its last line must
+    // have its end.
+    QPDFObjectHandle pageContent(std::string_view text);
     // An isolated group.
     QPDFObjectHandle group(const std::string& content, QPDFObjectHandle resources, const Rect& box);
 
