@@ -149,7 +149,7 @@ class Sheet {
         wide.bounds.width *= 1.2, wide.bounds.height *= 0.5;
         add(wide, red());
         add(text("é̂ß"), red(), {}, [](DrawingObject& object) { object.appearance.opacity = 0.4; });
-        next = 40;
+        add(text("سلام", "Noto Naskh Arabic"), blue());
     }
 
     // Over one wide gradient.

@@ -119,15 +119,20 @@ bool NativeText::hasGlyphsWithoutOutlines() const {
 
 std::vector<SVGTextCluster> NativeText::svgTextClusters() const {
     const auto layout = TextLayout::cached(runs);
+    const std::vector<bool> joins = letterJoins(layout->text);
     std::vector<SVGTextCluster> clusters;
     for (const auto& row : layout->rows) {
+        const auto belongTogether = [&](const ShapedGlyph& a, const ShapedGlyph& b) {
+            return a.index == b.index || joins[row.start + std::max(a.index, b.index)];
+        };
         double x = 0;
         for (const GlyphRun& run : row.runs) {
             const auto& glyphs = run.glyphs;
             for (std::size_t i = 0, next; i < glyphs.size(); i = next) {
                 double width = 0;
                 bool lacksOutline = false;
-                for (next = i; next < glyphs.size() && glyphs[next].index == glyphs[i].index;
+                for (next = i; next < glyphs.size() &&
+                               (next == i || belongTogether(glyphs[next - 1], glyphs[next]));
                      ++next) {
                     width += glyphs[next].advance;
                     lacksOutline =
@@ -138,7 +143,7 @@ std::vector<SVGTextCluster> NativeText::svgTextClusters() const {
                 const auto end = run.isRightToLeft
                                      ? (i > 0 ? glyphs[i - 1].index : run.end)
                                      : (next < glyphs.size() ? glyphs[next].index : run.end);
-                const auto start = glyphs[i].index;
+                const auto start = glyphs[run.isRightToLeft ? next - 1 : i].index;
                 clusters.push_back(
                     {utf8(std::u16string_view(layout->text).substr(row.start + start, end - start)),
                      x, row.baseline, std::max(0.0, width), run.font.postScriptName(), run.font,

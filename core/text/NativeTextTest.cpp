@@ -216,6 +216,19 @@ TEST(NativeText, clustersTileTheRow) {
     EXPECT_EQ(std::ceil(x - 1e-6), mixed.layoutSize().width);
 }
 
+TEST(NativeText, joinedLettersStayTogether) {
+    // From right to left. An alef joins no letter after it, and a control keeps two apart.
+    const auto clusters = text("بَباب\u200Cبa").svgTextClusters();
+    std::string described;
+    double x = 0;
+    for (const auto& cluster : clusters) {
+        described += "[" + cluster.text + "]";
+        EXPECT_NEAR(cluster.x, x, 1e-9);
+        x += cluster.width;
+    }
+    EXPECT_EQ(described, "[a][ب][\u200C][ب][بَبا]");
+}
+
 TEST(NativeText, spacingChangesOnlyWhatTheyReach) {
     const TextSpacingChange wide{TextSpacingChange::Tracking{50}},
         none{TextSpacingChange::Tracking{0}};

@@ -6,7 +6,8 @@
 
 namespace zerafin {
 
-// Characters that are drawn as one, for formats that place text piece by piece.
+// Characters that are drawn as one, for formats that place text piece by piece. Joined letters, as
+// of Arabic, take their forms from each other and stay together.
 struct SVGTextCluster {
     std::string text;
     double x = 0, y = 0;  // left end of its baseline, in layout space

@@ -256,6 +256,21 @@ ShapedLine Paragraph::line(std::size_t start, std::size_t length,
     return LineShaper(std::u16string_view(text).substr(start, length), spans).shape(lineLevels);
 }
 
+std::vector<bool> letterJoins(std::u16string_view text) {
+    std::vector<bool> joins(text.size());
+    bool isOpen = false;  // whether the letter before can be joined to the next
+    for (std::size_t start = 0, next = 0; next < text.size(); start = next) {
+        UChar32 c;
+        U16_NEXT(text.data(), next, text.size(), c);
+        const auto type = u_getIntPropertyValue(c, UCHAR_JOINING_TYPE);
+        if (type == U_JT_TRANSPARENT) continue;  // a mark on the letter
+        const bool isBoth = type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING;
+        joins[start] = isOpen && (isBoth || type == U_JT_RIGHT_JOINING);
+        isOpen = isBoth || type == U_JT_LEFT_JOINING;
+    }
+    return joins;
+}
+
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan> spans) {
     return Paragraph(text).line(0, text.size(), spans);
 }

@@ -60,6 +60,10 @@ class Paragraph {
     std::uint8_t baseLevel = 0;
 };
 
+// For every UTF-16 unit: whether a letter begins there that is joined to the one before it, as in
+// Arabic.
+std::vector<bool> letterJoins(std::u16string_view text);
+
 // A paragraph of one line.
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan>);
 ShapedLine shapeLine(std::u16string_view text, const TextAttributes&);
