@@ -67,7 +67,7 @@ void writeNew(const std::vector<ExportFileWriter::Output>& outputs, std::string_
 }  // namespace
 
 ExportFileError::ExportFileError(Reason reason)
-    : std::runtime_error(describe(reason)), cause(reason) {}
+    : std::runtime_error(describe(reason)), reason(reason) {}
 
 void ExportFileWriter::validateDestination(const fs::path& destination, std::string_view extension,
                                            const Paths& protecting) {

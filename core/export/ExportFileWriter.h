@@ -10,16 +10,14 @@
 
 namespace zerafin {
 
+// Why files were not put in place. `what()` is the sentence for the user.
 class ExportFileError : public std::runtime_error {
   public:
     enum Reason { unsafeDestination, destinationExists };
 
-    explicit ExportFileError(Reason);
+    ExportFileError(Reason);
 
-    Reason reason() const { return cause; }
-
-  private:
-    Reason cause;
+    const Reason reason;
 };
 
 }  // namespace zerafin

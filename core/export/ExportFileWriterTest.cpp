@@ -23,7 +23,7 @@ std::optional<ExportFileError::Reason> refusal(const std::function<void()>& acti
         action();
         return {};
     } catch (const ExportFileError& error) {
-        return error.reason();
+        return error.reason;
     }
 }
 

@@ -1,6 +1,5 @@
 #include "core/export/glb/GLBExporter.h"
 
-#include <algorithm>
 #include <set>
 
 #include "core/export/glb/GLBPlanarMesh.h"
@@ -122,13 +121,11 @@ GLBExportResult GLBExporter::export_(const ArtboardArtwork& artwork,
                                      const GLBExportOptions& options, const Task& task) {
     constexpr double longestSide = 10'000'000;
     constexpr std::size_t maximumObjects = 10'000;
-    const auto isSide = [](double side) { return side > 0 && side <= longestSide; };
     task.check();
     require(options.precision >= 0.01 && options.precision <= 0.25,
             GLBExportError::invalidPrecision);
-    require(isSide(artwork.size.width) && isSide(artwork.size.height) &&
-                artwork.objects.size() <= maximumObjects &&
-                std::ranges::all_of(artwork.objects, &DrawingObject::isValid),
+    require(isArtboardSize(artwork.size, longestSide) && artwork.objects.size() <= maximumObjects &&
+                artwork.isValid(),
             GLBExportError::invalidArtwork);
     try {
         return GLBExport(artwork, options.precision, task).run();

@@ -21,7 +21,7 @@ struct GLBExportOptions {
 
 struct GLBExportResult {
     Data data;                          // the whole file
-    std::vector<std::string> warnings;  // sorted, each once
+    std::vector<std::string> warnings;  // sentences for the user, sorted
     std::size_t triangleCount = 0;
     std::size_t meshCount = 0;  // one for each object that shows something
 };

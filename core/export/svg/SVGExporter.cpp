@@ -1,7 +1,6 @@
 #include "core/export/svg/SVGExporter.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/export/svg/SVGValues.h"
 #include "core/model/PreparedStrokes.h"
@@ -287,7 +286,7 @@ Data SVGWriting::document() {
 }
 
 [[noreturn]] void rethrow(const ExportFileError& error) {
-    throw SVGExportError(error.reason() == ExportFileError::unsafeDestination
+    throw SVGExportError(error.reason == ExportFileError::unsafeDestination
                              ? SVGExportError::unsafeDestination
                              : SVGExportError::destinationExists);
 }
