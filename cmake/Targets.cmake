@@ -11,8 +11,7 @@ function(zerafin_component name)
     target_link_libraries(${name} PUBLIC ${ARGN})
     target_compile_features(${name} PUBLIC cxx_std_20)
     if(ZERAFIN_TESTS)
-        add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp
-            ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)
+        add_executable(${name}Tests ${PROJECT_SOURCE_DIR}/cmake/TestMain.cpp)
         target_link_libraries(${name}Tests PRIVATE ${name} GTest::gmock)
         target_compile_options(${name}Tests PRIVATE -O0)  # they are compiled more often than run
         add_test(NAME ${name} COMMAND ${name}Tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
@@ -25,6 +24,10 @@ zerafin_component(ZerafinPlatform
     zerafin::zstd zerafin::glu)
 zerafin_component(ZerafinInspection ZerafinPlatform)
 zerafin_component(ZerafinCore ZerafinInspection ZerafinPlatform)
+# Part of every program that is checked for leaks.
+if(ZERAFIN_SANITIZE OR ZERAFIN_FUZZERS)
+    target_sources(ZerafinPlatform INTERFACE ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)
+endif()
 
 # Nearly every file of the core needs these; reading them once takes minutes off a build.
 target_precompile_headers(ZerafinCore PRIVATE core/document/NativeDocumentContent.h)
@@ -52,7 +55,7 @@ endfunction()
 # zerafin_fuzzer(InspectorFuzzer ZerafinInspection): a libFuzzer program from InspectorFuzzer.cpp.
 function(zerafin_fuzzer name)
     if(ZERAFIN_FUZZERS)
-        add_executable(${name} ${name}.cpp ${PROJECT_SOURCE_DIR}/cmake/KnownLeaks.cpp)
+        add_executable(${name} ${name}.cpp)
         target_link_libraries(${name} PRIVATE ${ARGN})
         target_link_options(${name} PRIVATE -fsanitize=fuzzer)
     endif()
