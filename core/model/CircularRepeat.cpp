@@ -86,7 +86,7 @@ class RepeatUpdate {
     void run(const IDSet& selection) {
         if (!repeat.anyMember([&](const UUID& id) { return !selection.contains(id); }))
             moveCenter();
-        takeOverEditedCopies(selection);
+        takeOverEditedCopies();
         makeCopies();
     }
 
@@ -116,14 +116,12 @@ class RepeatUpdate {
         edit(owner.id).circularRepeat = repeat;
     }
 
-    // A selected copy that was edited while its source was not hands the edit to the source.
-    void takeOverEditedCopies(const IDSet& selection) {
+    // A copy that was edited while its source was not hands the edit to the source.
+    void takeOverEditedCopies() {
         const std::size_t sourceCount = repeat.sources.size();
         for (std::size_t i = 0; i < repeat.copies.size(); ++i) {
             const UUID &copyID = repeat.copies[i], &sourceID = repeat.sources[i % sourceCount];
-            if (!selection.contains(copyID) || !before.find(copyID) || !isChanged(copyID) ||
-                isChanged(sourceID))
-                continue;
+            if (!before.find(copyID) || !isChanged(copyID) || isChanged(sourceID)) continue;
             edit(sourceID) = withEdit(*after.find(sourceID), *before.find(copyID),
                                       *after.find(copyID), i / sourceCount + 1);
         }

@@ -907,7 +907,8 @@ class DocumentSession : public PaletteCommands {
     ColorPickerMemory& colorPickerMemory;
     bool hasCurrentColorPickerDraft() const;
     std::optional<DrawingObjects> pickedObjects() const;  // as the picker's preview has them
-    bool previewAppearanceEdit(const AppearanceEdit&);
+    // Makes it to the selection, or the remembered settings, and to other objects.
+    bool previewAppearanceEdit(const AppearanceEdit&, const IDSet& others = {});
 
     // ---- Gradients
 

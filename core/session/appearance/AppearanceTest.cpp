@@ -210,6 +210,19 @@ TEST(ColorPicker, showsManyChangesAndMakesOneStep) {
     EXPECT_EQ(session.objects()[0].appearance.fill, Paint(red));
 }
 
+TEST(ColorPicker, givesLinkedRectanglesOneOpacity) {
+    auto outer = rectangle(1, {0, 0, 100, 100}, 20);
+    outer.padding = ObjectPadding::uniform(10);
+    TestSession session({outer, rectangle(2, {10, 10, 30, 30})});
+    session.selectAll();
+    ASSERT_TRUE(session.fitAndLinkObjects());
+    session.select({id(2)});
+    session.beginColorPicker();
+    ASSERT_TRUE(session.previewColorPickerOpacity(50));
+    ASSERT_TRUE(session.commitColorPicker()) << session.status();
+    EXPECT_EQ(session.objects()[0].appearance.opacity, 0.5);
+}
+
 TEST(ColorPicker, endsWithWhateverElseHappens) {
     const struct {
         const char* name;

@@ -140,16 +140,17 @@ std::optional<StrokeAlignment> DocumentSession::colorPickerStrokeAlignment() con
 
 // ---- Previews
 
-bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit) {
+bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit, const IDSet& others) {
     if (!hasCurrentColorPickerDraft()) {
         cancelColorPicker();
         return false;
     }
     auto draft = std::make_shared<ColorPickerDraft>(*colorPickerDraft());
     const IDSet& selection = draft->before.selection;
+    const IDSet edited = selection.united(others);
     if (draft->editsSelection())
         for (std::size_t i = 0; i < draft->objects.size(); ++i)
-            if (selection.contains(objects()[i].id)) {
+            if (edited.contains(objects()[i].id)) {
                 auto& object = draft->objects.edit(i);
                 edit.changeObject(object);
                 if (!object.isValid()) return false;
@@ -171,7 +172,7 @@ bool DocumentSession::previewColorPickerPaint(const Paint& paint, PaintChannel c
 
 bool DocumentSession::previewColorPickerOpacity(double percent) {
     return percent >= 0 && percent <= 100 &&
-           previewAppearanceEdit(AppearanceEdit::opacity(percent));
+           previewAppearanceEdit(AppearanceEdit::opacity(percent), selectedLinkedObjectIDs());
 }
 
 bool DocumentSession::previewColorPickerStrokeValue(StrokeField field, double value) {

@@ -166,6 +166,7 @@ std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
     selectedIDs = IDSet{};
     pointEditing = std::nullopt;
     if (!commitEdit(objects(), {}, "Add Artboard", {.before = before})) return std::nullopt;
+    updateStatusHint();
     return added.id;
 }
 
@@ -277,7 +278,10 @@ bool DocumentSession::deleteArtboard(UUID id, bool includingContents) {
         setActiveArtboardID(neighbour);
         ensureActiveLayer();
     }
-    return commitEdit(std::move(remaining), selectedIDs(), "Delete Artboard", {.before = before});
+    if (!commitEdit(std::move(remaining), selectedIDs(), "Delete Artboard", {.before = before}))
+        return false;
+    updateStatusHint();
+    return true;
 }
 
 }  // namespace zerafin

@@ -120,6 +120,20 @@ TEST(Artboards, goWithWhatLiesOnThem) {
     EXPECT_EQ(session.selectedIDs(), IDSet{id(1)});
 }
 
+TEST(Artboards, giveTheHintOfTheActiveOne) {
+    TestSession session;
+    const std::string hint = session.status();
+    const UUID first = session.activeArtboardID();
+    session.setArtboardLocked(first, true);
+    EXPECT_NE(session.status(), hint);
+    const UUID second = session.addArtboard().value();
+    EXPECT_EQ(session.status(), hint);
+    session.setArtboardLocked(first, false);
+    session.setArtboardLocked(second, true);
+    session.deleteArtboard(second, false);
+    EXPECT_EQ(session.status(), hint);
+}
+
 TEST(Artboards, stackWithTheLastActiveOneOnTop) {
     TestSession session;
     const UUID first = session.activeArtboardID();

@@ -156,7 +156,10 @@ bool DocumentSession::assignObjects(const IDSet& ids, const UUID& layerID) {
         edited.push_back(std::move(object));
     }
     setActiveLayerID(layerID);
-    return commitEdit(std::move(edited), selectedIDs(), "Assign Layer", {.before = before});
+    if (!commitEdit(std::move(edited), selectedIDs(), "Assign Layer", {.before = before}))
+        return false;
+    updateStatusHint();
+    return true;
 }
 
 }  // namespace zerafin

@@ -95,6 +95,16 @@ TEST(CircularRepeats, showAPreviewUntilItIsCommitted) {
     EXPECT_FALSE(session.circularPreview());
 }
 
+TEST(CircularRepeats, areUnlockedWithAnyOfTheirObjects) {
+    TestSession session({rectangle(1, {0, 0, 20, 20})});
+    session.selectAll();
+    ASSERT_TRUE(session.setCircularRepeat({100, 100}, 3, 360, false));
+    const UUID copy = copies(session).back();
+    ASSERT_TRUE(session.lockSelection());
+    ASSERT_TRUE(session.unlockObject(copy));
+    EXPECT_FALSE(session.canUnlockAllObjects(session.activeArtboardID()));
+}
+
 TEST(CircularRepeats, haveACentreOnWholePixels) {
     TestSession session({rectangle(1, {0, 0, 20, 20})});
     session.promptForCircularCenter();

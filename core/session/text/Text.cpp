@@ -52,13 +52,13 @@ std::optional<UUID> DocumentSession::createText(Point view,
         return std::nullopt;
     }
     const Snapshot before = captureSnapshot();
-    tool = EditorTool::selection;
     pointEditing = std::nullopt;
     selectedGuideID = std::nullopt;
     DrawingObjects edited = objects();
     edited.push_back(created);
     if (!commitEdit(std::move(edited), {created.id}, "Create Text", {.before = before}))
         return std::nullopt;
+    tool = EditorTool::selection;
     updateToolSettings([&](auto& settings) { settings.text = created.appearance; });
     presentSelectionInspector();
     notify();

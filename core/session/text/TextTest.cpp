@@ -52,8 +52,10 @@ TEST(Text, hasALimitForTheWholeDocument) {
     ASSERT_TRUE(session.createText({0, 0}, half));
     ASSERT_TRUE(session.createText({0, 0}, half));
     const auto content = session.documentContent();
+    session.setTool(EditorTool::text);
     EXPECT_FALSE(session.createText({0, 0}, SharedList<TextRun>{{.text = "a", .font = font}}));
     EXPECT_EQ(session.documentContent(), content);
+    EXPECT_EQ(session.tool(), EditorTool::text);
     EXPECT_EQ(session.status(), "The document would exceed the supported complexity limits.");
 }
 
