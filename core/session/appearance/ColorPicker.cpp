@@ -171,7 +171,8 @@ bool DocumentSession::previewColorPickerPaint(const Paint& paint, PaintChannel c
 }
 
 bool DocumentSession::previewColorPickerOpacity(double percent) {
-    return percent >= 0 && percent <= 100 &&
+    // Linked rectangles look alike.
+    return percent >= 0 && percent <= 100 && !linkedObjectEditUnavailableReason() &&
            previewAppearanceEdit(AppearanceEdit::opacity(percent), selectedLinkedObjectIDs());
 }
 
