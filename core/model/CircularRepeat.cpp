@@ -119,17 +119,36 @@ class RepeatUpdate {
     // A copy that was edited while its source was not hands the edit to the source.
     void takeOverEditedCopies() {
         const std::size_t sourceCount = repeat.sources.size();
-        for (std::size_t i = 0; i < repeat.copies.size(); ++i) {
-            const UUID &copyID = repeat.copies[i], &sourceID = repeat.sources[i % sourceCount];
-            if (!before.find(copyID) || !isChanged(copyID) || isChanged(sourceID)) continue;
-            edit(sourceID) = withEdit(*after.find(sourceID), *before.find(copyID),
-                                      *after.find(copyID), i / sourceCount + 1);
+        std::vector<bool> isEdited(sourceCount);  // a source, by a copy or by itself
+        for (std::size_t i = 0; i < sourceCount; ++i) isEdited[i] = isChanged(repeat.sources[i]);
+        const auto isOwnEdit = isEdited;
+
+        for (std::size_t position = 1; position * sourceCount <= repeat.copies.size(); ++position) {
+            const auto copies = copiesAt(position);
+            std::optional<AffineTransform> toSources;
+            bool isPlacedAnew = false;
+            for (std::size_t i = 0; i < sourceCount; ++i) {
+                const auto* then = before.find(copies[i]);
+                if (isOwnEdit[i] || !then || !isChanged(copies[i])) continue;
+                if (!toSources) toSources = placementOfCopies(position).inverted();
+                const auto &now = *after.find(copies[i]), &source = *after.find(repeat.sources[i]);
+                edit(source.id) = withEdit(source, *then, now, *toSources);
+                isEdited[i] = true;
+                isPlacedAnew |= now.geometry != then->geometry || now.transform != then->transform;
+            }
+            // Upright copies go round by the middle of all that stand at a position. When that has
+            // moved, the other sources follow, so that everything there stays where it was put.
+            if (!repeat.keepUpright || !isPlacedAnew) continue;
+            for (std::size_t i = 0; i < sourceCount; ++i)
+                if (!isEdited[i])
+                    putBack(edit(repeat.sources[i]).transform,
+                            followedBy(after.find(copies[i])->transform, *toSources));
         }
     }
 
-    // The source with all that changed of its copy at a position, and nothing else.
+    // The source with all that changed of its copy, and nothing else.
     DrawingObject withEdit(DrawingObject source, const DrawingObject& then,
-                           const DrawingObject& now, std::size_t position) const {
+                           const DrawingObject& now, const AffineTransform& toSources) const {
         const auto takeOver = [&](auto DrawingObject::*field) {
             if (now.*field != then.*field) source.*field = now.*field;
         };
@@ -143,13 +162,18 @@ class RepeatUpdate {
 
         if (now.geometry != then.geometry)
             source.geometry = withVertexIDs(now.geometry, source.geometry);
-        // What turning back and forth makes of the same numbers is noise.
-        const auto placed = followedBy(now.transform, placementOfCopies(position).inverted());
-        const ObjectTransform old = source.transform;
-        if (!haveSameDirections(now.transform, then.transform)) source.transform = placed;
-        source.transform.tx = old.tx + withoutNoise(placed.tx - old.tx, 1e-9);
-        source.transform.ty = old.ty + withoutNoise(placed.ty - old.ty, 1e-9);
+        const auto placed = followedBy(now.transform, toSources);
+        putBack(source.transform, placed);
+        if (!haveSameDirections(now.transform, then.transform))
+            source.transform = {
+                placed.a, placed.b, placed.c, placed.d, source.transform.tx, source.transform.ty};
         return source;
+    }
+
+    // Moves a source. What turning back and forth makes of the same numbers is noise.
+    static void putBack(ObjectTransform& source, const ObjectTransform& placed) {
+        source.tx += withoutNoise(placed.tx - source.tx, 1e-9);
+        source.ty += withoutNoise(placed.ty - source.ty, 1e-9);
     }
 
     void makeCopies() {
@@ -191,11 +215,12 @@ class RepeatUpdate {
     // The same, found from where the copies were put.
     AffineTransform placementOfCopies(std::size_t position) const {
         if (!repeat.keepUpright) return rotation(position);
+        const Point center = centerOf(after.objects, copiesAt(position));
+        return placement(position, rotation(position).inverted().apply(center));
+    }
+    std::span<const UUID> copiesAt(std::size_t position) const {
         const std::size_t sourceCount = repeat.sources.size();
-        const auto copies =
-            std::span(repeat.copies.vector()).subspan((position - 1) * sourceCount, sourceCount);
-        return placement(position,
-                         rotation(position).inverted().apply(centerOf(after.objects, copies)));
+        return std::span(repeat.copies.vector()).subspan((position - 1) * sourceCount, sourceCount);
     }
 
     CircularRepeat repeat;

@@ -188,6 +188,24 @@ TEST(CircularRepeat, anUprightCopyStaysWhereItIsPut) {
     EXPECT_EQ(after[0].bounds(), (Rect{120, -10, 20, 10}));
 }
 
+TEST(CircularRepeat, uprightCopiesStayBesideOneThatMoves) {
+    DrawingObjects objects;
+    for (int i = 1; i <= 6; ++i) objects.push_back(rectangle(i, {90, i % 2 * 30.0, 20, 10}));
+    objects.edit(0).circularRepeat = CircularRepeat{.center = {100, 100},
+                                                    .count = 3,
+                                                    .keepUpright = true,
+                                                    .sources = {id(1), id(2)},
+                                                    .copies = {id(3), id(4), id(5), id(6)}};
+    const auto before = CircularRepeat::generateCopies(objects, {}, {});
+    const auto edited = moved(before, {id(5)}, 10, 30);
+    const auto after = CircularRepeat::generateCopies(edited, before, {id(5)});
+    for (const int i : {4, 5}) {
+        const Rect is = after[i].selectionBounds(), put = edited[i].selectionBounds();
+        EXPECT_NEAR(is.x, put.x, 1e-9);
+        EXPECT_NEAR(is.y, put.y, 1e-9);
+    }
+}
+
 TEST(CircularRepeat, validity) {
     const auto changed = [](auto change) {
         auto objects = repeated();
