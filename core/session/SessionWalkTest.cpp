@@ -84,5 +84,26 @@ TEST(SessionWalk, keepsItsPromisesAndFindsItsWayBack) {
     }
 }
 
+// A drag ends in what it found at the press. What a command did meanwhile would be lost.
+TEST(SessionWalk, changesNothingUnderARunningDrag) {
+    const auto steps = allSteps();
+    for (int seed = 0; seed < 10; ++seed)
+        for (const auto& step : steps) {
+            SCOPED_TRACE("seed " + std::to_string(seed) + ": " + step.name);
+            Random random(seed);
+            TestSession session(startingObjects());
+            session.setTool(EditorTool::selection);
+            if (seed % 2) session.beginPointEditing(id(3));
+            session.beginGesture({240, 50}, {});  // on the ellipse, at its uppermost point
+            session.updateGesture({260, 90}, {});
+            ASSERT_TRUE(session.isInteracting());
+            const auto before = session.documentContent();
+            step.take(session, random);
+            if (session.isInteracting()) {
+                ASSERT_EQ(session.documentContent(), before);
+            }
+        }
+}
+
 }  // namespace
 }  // namespace zerafin::test

@@ -29,7 +29,7 @@ std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const Draw
 
 void DocumentSession::addPoint(Point view) {
     constexpr double reach = 6;  // in view points
-    if (!view.isFinite()) return;
+    if (isInteracting() || !view.isFinite()) return;
     const Point point = worldPoint(view);
     std::vector<UUID> linked;
     for (const auto& pair : concentricPairs()) {
