@@ -200,6 +200,24 @@ TEST(Repeat, buildsAFanOfCopies) {
     EXPECT_FALSE(session.repeatTransform(1001, false));
 }
 
+TEST(Repeat, takesLinkedRectanglesAlong) {
+    auto parent = rectangle(1, {0, 0, 40, 20}, 5), child = rectangle(2, {5, 5, 30, 10});
+    parent.padding = ObjectPadding::uniform(5);
+    child.concentricOuterID = parent.id;
+    TestSession session({parent, child, rectangle(3, {0, 50, 5, 5})});
+    session.select({child.id});
+    session.nudge(7, 0);
+    ASSERT_TRUE(session.repeatTransform(2, false));
+    EXPECT_EQ(session.objects()[0].bounds(), (Rect{21, 0, 40, 20}));
+    EXPECT_EQ(session.objects()[1].bounds(), (Rect{26, 5, 30, 10}));
+
+    session.select({parent.id, child.id});
+    ASSERT_TRUE(session.repeatTransform(2, true));
+    ASSERT_EQ(session.objects().size(), 7u);
+    EXPECT_EQ(session.objects()[5].bounds(), (Rect{35, 0, 40, 20}));
+    EXPECT_EQ(session.objects()[6].concentricOuterID, session.objects()[5].id);
+}
+
 TEST(Alignment, movesOnWholePixels) {
     auto second = rectangle(2, {0, 20, 10, 10});
     second.transform.tx = 5.7;

@@ -7,6 +7,7 @@
 #include "core/model/ConcentricCorners.h"
 #include "core/model/MovedObject.h"
 #include "core/model/ObjectGroups.h"
+#include "core/model/ReplacedObjects.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/placing/FrameMapping.h"
 #include "platform/base/FindByID.h"
@@ -191,25 +192,32 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
         if (!pivot) return false;
         rotation->center = *pivot;
     }
-    DrawingObjects edited = objects();
+    // What the rounds can change. Copies are linked among themselves only, so each round of them
+    // stands alone.
     IDSet selected = selectedIDs();
+    const IDSet affected = selected.united(selectedLinkedObjectIDs());
+    DrawingObjects changed =
+        objects().filtered([&](const auto& object) { return affected.contains(object.id); });
+    DrawingObjects copies;
     Snapshot round = captureSnapshot();
     for (int i = 0; i < count; ++i) {
+        round.objects = copy ? DrawingObjects() : changed;
         if (copy) {
-            const auto copies = remapConcentricLinks(
-                edited.filtered([&](const auto& o) { return selected.contains(o.id); }), {});
-            edited.append(copies);
-            selected = IDSet::of(copies);
+            changed = remapConcentricLinks(
+                changed.filtered([&](const auto& o) { return selected.contains(o.id); }), {});
+            selected = IDSet::of(changed);
         }
-        auto next = applied(operation, edited, selected);
+        const auto next = applied(operation, changed, selected);
         if (!next) return false;
         try {
-            edited = followingLinks(round, *next);
+            changed = followingLinks(round, *next);
         } catch (const ConcentricFailure&) {
             return false;
         }
-        round.objects = edited;
+        if (copy) copies.append(changed);
     }
+    DrawingObjects edited = copy ? objects() : replacing(objects(), changed);
+    edited.append(copies);
     if (rotation) rotation->selection = selected;
     return commitEdit(std::move(edited), selected, "Repeat",
                       {.validatesLinkedGroups = false,
