@@ -91,18 +91,19 @@ void CompoundPath::collapseCoincidentWelds(const IDSet& involving) {
     // A closed contour keeps the three nodes that it needs.
     const auto collapse = [&](std::vector<CurveNode>& nodes, bool closed) {
         const std::size_t least = closed ? 3 : 1, before = nodes.size();
-        const auto merge = [&](std::size_t kept, std::size_t gone) {
-            nodes[kept].outgoing = nodes[gone].outgoing;
-            removed.insert(nodes[gone].anchor.id);
-            nodes.erase(nodes.begin() + gone);
+        std::size_t count = before;
+        const auto merge = [&](CurveNode& kept, const CurveNode& gone) {
+            if (count <= least || !areOne(kept, gone)) return false;
+            kept.outgoing = gone.outgoing;
+            removed.insert(gone.anchor.id);
+            --count;
+            return true;
         };
-        for (std::size_t i = 1; i < nodes.size() && nodes.size() > least;)
-            if (areOne(nodes[i - 1], nodes[i]))
-                merge(i - 1, i);
-            else
-                ++i;
-        while (closed && nodes.size() > least && areOne(nodes.back(), nodes.front()))
-            merge(nodes.size() - 1, 0);
+        std::size_t last = 0;
+        for (std::size_t i = 1; i < before; ++i)
+            if (!merge(nodes[last], nodes[i])) nodes[++last] = nodes[i];
+        nodes.resize(count);
+        if (closed && merge(nodes.back(), nodes.front())) nodes.erase(nodes.begin());
         return nodes.size() != before;
     };
     editContours(contours, [&](auto& nodes) { return collapse(nodes, true); });
