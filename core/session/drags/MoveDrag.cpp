@@ -22,7 +22,8 @@ DocumentSession::MoveDrag::MoveDrag(DocumentSession& session, Point view, Snapsh
               [&](const auto& object) { return moving.contains(object.id); });
           return duplicate ? remapConcentricLinks(originals, {}) : originals;
       }()),
-      points(probes()) {}
+      points(probes()),
+      isLinked(!session.selectedLinkedObjectIDs().empty()) {}
 
 std::string DocumentSession::MoveDrag::description() const {
     if (session.pointEditing()) return "Moving line";
@@ -97,10 +98,10 @@ bool DocumentSession::MoveDrag::update(const Pointer& pointer) {
         if (whole.x == 0) query.offset.x = 0;
         if (whole.y == 0) query.offset.y = 0;
     }
-    const Point offset =
-        whole + snapped(std::move(query), pointer.modifiers, [&](const auto& filled) {
-            return scene->snapMovingBounds(filled, whole, axes);
-        });
+    Point offset = whole + snapped(std::move(query), pointer.modifiers, [&](const auto& filled) {
+                       return scene->snapMovingBounds(filled, whole, axes);
+                   });
+    if (isLinked) offset = rounded(offset);
     // A move does no other harm to objects. This is cheaper than asking each of them.
     if (!std::ranges::all_of(points, [&](Point p) { return isWithinLimit(p + offset); })) {
         session.cancelGesture();

@@ -24,6 +24,7 @@ class DocumentSession::MoveDrag : public Drag {
     const std::optional<UUID> clicked;
     const DrawingObjects moved;       // as they were; copies when duplicating
     const std::vector<Point> points;  // of these, that may snap
+    const bool isLinked;
     std::optional<Translation> translation;
 };
 

@@ -15,7 +15,8 @@ DocumentSession::ResizeDrag::ResizeDrag(DocumentSession& session, Point view, Re
           return object && !isPlainBox(*object) ? object : std::nullopt;
       }()),
       box(framed ? framed->localFrameBounds() : session.selectionBounds().value_or(Rect{})),
-      frame(framed ? framed->selectionFrameTransform().affine() : AffineTransform{}) {}
+      frame(framed ? framed->selectionFrameTransform().affine() : AffineTransform{}),
+      keepsWholeEdges(session.snapping().pixel || !session.selectedLinkedObjectIDs().empty()) {}
 
 IDSet DocumentSession::ResizeDrag::objectsNotToSnapTo() const {
     return session.selectedIDs().united(session.selectedLinkedObjectIDs());
@@ -32,7 +33,7 @@ bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {
                     .fromCenter = pointer.modifiers.contains(GestureModifiers::option),
                     .keepsAspect = session.aspectLocked() ||
                                    pointer.modifiers.contains(GestureModifiers::shift),
-                    .wholePixels = session.snapping().pixel,
+                    .wholePixels = keepsWholeEdges,
                     .start = box},
                    exact, pointer.modifiers);
     auto preview = resizedTo(target);
@@ -88,9 +89,10 @@ Rect DocumentSession::ResizeDrag::snappedBox(const BoxResize& resize, Point exac
 }
 
 std::optional<DrawingObjects> DocumentSession::ResizeDrag::resizedTo(const Rect& target) const {
-    const bool pixels = session.snapping().pixel;
-    if (!framed) return mapObjects(before.objects, session.selectedIDs(), box, target, pixels);
-    DrawingObject resized = framed->settingSelectionBounds(pixels, target);
+    if (!framed)
+        return mapObjects(before.objects, session.selectedIDs(), box, target,
+                          session.snapping().pixel);
+    DrawingObject resized = framed->settingSelectionBounds(keepsWholeEdges, target);
     if (!resized.isValid()) return std::nullopt;
     return replacing(before.objects, std::move(resized));
 }

@@ -25,6 +25,7 @@ class DocumentSession::ResizeDrag : public Drag {
     const std::optional<DrawingObject> framed;  // the single object with directions of its own
     const Rect box;                             // at the press, in these directions
     const AffineTransform frame;                // from there to the document
+    const bool keepsWholeEdges;                 // linked rectangles do, whatever is asked for
     std::optional<Resize> resize;
 };
 

@@ -1,5 +1,6 @@
 #include "core/session/placing/FrameMapping.h"
 
+#include <cmath>
 #include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
@@ -57,7 +58,9 @@ class FrameMapping {
     }
     DrawingObject mapLinkedBox(const DrawingObject& object) const {
         DrawingObject result = object;
-        const Rect box = remapRect(true, localBoxInPlace(object), from, to)
+        const Rect wholeFrame = Rect::fromEdges(std::round(to.minX()), std::round(to.minY()),
+                                                std::round(to.maxX()), std::round(to.maxY()));
+        const Rect box = remapRect(true, localBoxInPlace(object), from, wholeFrame)
                              .translated(-object.transform.tx, -object.transform.ty);
         result.geometry = DrawingGeometry(RectangleGeometry{box})
                               .withCornerRadius(*object.geometry.cornerRadius());

@@ -83,8 +83,10 @@ double DocumentSession::geometryOfDrawing(GeometryField field) const {
     return numberOf(field, position(transformOrigin(), box), box);
 }
 
-// Moves the selection as one step that can be repeated.
+// Moves the selection as one step that can be repeated. Linked rectangles keep whole edges,
+// whatever the document asks for.
 bool DocumentSession::commitMove(Point offset, std::string actionName) {
+    if (!selectedLinkedObjectIDs().empty()) offset = rounded(offset);
     DrawingObjects edited = objects();
     for (std::size_t i = 0; i < edited.size(); ++i)
         if (selectedIDs().contains(edited[i].id)) edited.edit(i) = moved(objects()[i], offset);
@@ -117,7 +119,8 @@ bool DocumentSession::setSelectionPosition(GeometryField field, double value) {
 }
 
 bool DocumentSession::setSelectionSize(GeometryField field, double value) {
-    const bool wholePixels = snapping().pixel, isLinked = !selectedLinkedObjectIDs().empty();
+    const bool isLinked = !selectedLinkedObjectIDs().empty();
+    const bool wholePixels = snapping().pixel || isLinked;
     if (wholePixels) value = std::round(value);
     if (value < 1 || selectedLine()) return false;
 
@@ -142,7 +145,7 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
         auto changed = object->settingSelectionBounds(wholePixels, target);
         if (changed.isValid()) result = replacing(objects(), std::move(changed));
     } else {
-        result = mapObjects(objects(), selectedIDs(), box, target, wholePixels);
+        result = mapObjects(objects(), selectedIDs(), box, target, snapping().pixel);
     }
     if (!result) return refuse(resizeRejected);
     return commitEdit(std::move(*result), selectedIDs(), "Set " + std::string(rawValue(field)),

@@ -216,6 +216,51 @@ TEST(Repeat, takesLinkedRectanglesAlong) {
     ASSERT_EQ(session.objects().size(), 7u);
     EXPECT_EQ(session.objects()[5].bounds(), (Rect{35, 0, 40, 20}));
     EXPECT_EQ(session.objects()[6].concentricOuterID, session.objects()[5].id);
+
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 50));
+    ASSERT_TRUE(session.repeatTransform(1, true)) << session.status();
+    EXPECT_EQ(session.objects()[7].bounds(), (Rect{35, 0, 63, 20}));
+    EXPECT_EQ(session.objects()[8].bounds(), (Rect{40, 5, 53, 10}));
+}
+
+// Others may have fractions when whole pixels aren't asked for.
+TEST(LinkedRectangles, keepWholeEdges) {
+    auto parent = rectangle(1, {0, 0, 80, 60}, 5), child = rectangle(2, {5, 5, 70, 50});
+    parent.padding = ObjectPadding::uniform(5);
+    child.concentricOuterID = parent.id;
+    const auto drag = [](Point from, Point way, GestureModifiers modifiers = {}) {
+        return [=](DocumentSession& session) {
+            session.beginGesture(session.viewPoint(from), modifiers);
+            session.updateGesture(session.viewPoint(from + way * 0.5), modifiers);
+            session.endGesture(session.viewPoint(from + way), modifiers);
+        };
+    };
+    const struct {
+        const char* name;
+        std::function<void(DocumentSession&)> edit;
+        Rect result;  // of the last parent
+    } cases[] = {
+        {"move", drag({40, 30}, {10.4, 0}), {10, 0, 80, 60}},
+        {"copy", drag({40, 30}, {10.4, 0}, GestureModifiers::option), {10, 0, 80, 60}},
+        {"resize", drag({80, 60}, {10.4, 20.6}), {0, 0, 90, 81}},
+        {"x", [](auto& s) { s.setGeometry(GeometryField::x, 7.4); }, {7, 0, 80, 60}},
+        {"width", [](auto& s) { s.setGeometry(GeometryField::width, 90.4); }, {0, 0, 90, 60}},
+    };
+    for (const double shift : {0, 3})
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.name);
+            for (auto* object : {&parent, &child}) object->transform.tx = shift;
+            TestSession session({parent, child});
+            session.setSnapSettings(SnapSettings::unsnapped);
+            session.setPixelSnap(false);
+            session.setTool(EditorTool::selection);
+            session.select({parent.id, child.id});
+            c.edit(session);
+            const auto& objects = session.objects();
+            const double shifted = std::string(c.name) == "x" ? 0 : shift;
+            EXPECT_EQ(objects[objects.size() - 2].bounds(), c.result.translated(shifted, 0));
+            EXPECT_EQ(objects.back().bounds(), c.result.translated(shifted, 0).inset(5, 5));
+        }
 }
 
 TEST(Alignment, movesOnWholePixels) {

@@ -201,12 +201,12 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
     DrawingObjects copies;
     Snapshot round = captureSnapshot();
     for (int i = 0; i < count; ++i) {
-        round.objects = copy ? DrawingObjects() : changed;
         if (copy) {
             changed = remapConcentricLinks(
                 changed.filtered([&](const auto& o) { return selected.contains(o.id); }), {});
             selected = IDSet::of(changed);
         }
+        round.objects = changed;
         const auto next = applied(operation, changed, selected);
         if (!next) return false;
         try {
