@@ -859,6 +859,9 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Points
 
+    // Not those of groups, of boxes with padding and of linked rectangles.
+    bool hasFreePoints(const DrawingObject&) const;
+    void prunePointEditing();  // of what is gone or has no free points any more
     // The objects with vertices of the one in point editing moved. Nothing when that can't be.
     std::optional<DrawingObjects> movingSelectedVertices(const DrawingObjects&, const IDSet&,
                                                          bool keepsFractions, Point offset) const;

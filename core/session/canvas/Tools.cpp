@@ -31,6 +31,7 @@ bool DocumentSession::updateTemporaryTool() {
         gradientChannel =
             selectedIDs() == replaced.selection ? replaced.gradientChannel : std::nullopt;
         pruneSelection();
+        prunePointEditing();
     }
     updateStatusHint();
     return true;

@@ -127,5 +127,27 @@ TEST(TemporaryTool, selectsWhileItsKeyIsHeld) {
     EXPECT_EQ(session.selectedIDs(), IDSet{id(1)});
 }
 
+// The key may be that of the shortcut for an undo, too.
+TEST(TemporaryTool, bringsBackNoPointsThatCannotBeEditedAnyMore) {
+    TestSession session({rectangle(1, {0, 0, 50, 50})});
+    session.select({id(1)});
+    session.setPadding(PaddingField::all, 5);
+    session.clearPadding();
+    session.beginPointEditing(id(1));
+    session.updateModifiers(GestureModifiers::temporarySelection);
+    session.undo();
+    session.updateModifiers({});
+    EXPECT_FALSE(session.pointEditing());
+
+    session.clearPadding();
+    session.beginPointEditing(id(1));
+    session.addPoint({20, 0});
+    session.updateModifiers(GestureModifiers::temporarySelection);
+    session.undo();
+    session.updateModifiers({});
+    ASSERT_TRUE(session.pointEditing());
+    EXPECT_TRUE(session.pointEditing()->selectedVertexIDs.empty());
+}
+
 }  // namespace
 }  // namespace zerafin::test

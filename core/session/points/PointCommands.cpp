@@ -113,9 +113,7 @@ void DocumentSession::bend(const UUID& vertexID, PointBend how) {
 
 bool DocumentSession::canSmoothObject(const UUID& id) const {
     const auto* object = isInteracting() ? nullptr : committedObjectIndex().find(id);
-    if (!object || !isEditable(*object) || !object->groupPath.empty() || object->padding ||
-        !linkedObjectIDs(id).empty())
-        return false;
+    if (!object || !hasFreePoints(*object)) return false;
     const auto path = editableCurveNodes(*object, PointEditingState(id));
     const auto canBend = [](const auto& contour) { return contour.nodes.size() >= 3; };
     return path && (std::ranges::any_of(path->contours, canBend) ||

@@ -38,6 +38,22 @@ void DocumentSession::beginPointEditing(const UUID& id) {
     notify();
 }
 
+bool DocumentSession::hasFreePoints(const DrawingObject& object) const {
+    return isEditable(object) && object.groupPath.empty() && !object.padding &&
+           linkedObjectIDs(object.id).empty();
+}
+
+// An undo, for example, may have changed the object while its points weren't shown.
+void DocumentSession::prunePointEditing() {
+    if (!pointEditing()) return;
+    if (!hasFreePoints(*committedObjectIndex().find(pointEditing()->objectID))) {
+        pointEditing = std::nullopt;
+        return;
+    }
+    IDSet& selected = pointEditing.edit()->selectedVertexIDs;
+    selected = selected.intersected(IDSet::of(editingVertices()));
+}
+
 void DocumentSession::endPointEditing() {
     cancelGesture();
     pointEditing = std::nullopt;
