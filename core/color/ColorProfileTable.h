@@ -4,8 +4,10 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 #include "core/color/SourceColor.h"
+#include "platform/json/Coding.h"
 
 namespace zerafin {
 
@@ -22,6 +24,19 @@ class ColorProfileTable {
     // For reading: the member "colorProfiles" of a whole document. Throws
     // NativeDocumentError::invalidContent for a profile that can't be used.
     static ColorProfileTable fromDocument(const json::Value& document);
+
+    // The text of a record whose colours refer to the table, with the table.
+    template <class Record>
+    std::string write(const Record& record, json::Layout layout) const {
+        json::Context context;
+        context.set(*this);
+        json::Writer writer(layout, std::move(context));
+        writer.beginObject();
+        json::encodeFields(writer, record);
+        if (!byID.empty()) json::encodeMember(writer, "colorProfiles", byID);
+        writer.endObject();
+        return writer.take();
+    }
 
     // What the document stores as "colorProfiles".
     const std::map<std::string, Data>& profiles() const { return byID; }

@@ -177,15 +177,7 @@ Data encode(const NativeDocumentFile& file) {
     stored.sessionToolSettings = toolSettings;
     if (!previews.empty()) stored.sessionArtboardPreviews = std::move(storedPreviews);
 
-    json::Context context;
-    context.set(profiles);
-    json::Writer writer(json::Layout::pretty, std::move(context));
-    writer.beginObject();
-    json::encodeFields(writer, stored);
-    if (!profiles.profiles().empty())
-        json::encodeMember(writer, "colorProfiles", profiles.profiles());
-    writer.endObject();
-    const std::string text = writer.take();
+    const std::string text = profiles.write(stored, json::Layout::pretty);
     require(text.size() <= maximumBytes, tooLarge);
     return Data(std::string_view(text));
 }

@@ -1,4 +1,3 @@
-
 #include "core/import/ImportedGeometry.h"
 #include "core/import/PDFImportScanner.h"
 #include "core/import/PreservedPageGroup.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +27,7 @@ struct StrokePart {
     Rect boundingBox(const AffineTransform& place) const;
     bool contains(Point) const;
 };
+Rect boundingBox(std::span<const StrokePart>, const AffineTransform& place = {});  // of all
 
 // One piece of artwork on an artboard. "Document coordinates" are those of its artboard.
 struct DrawingObject {

@@ -212,6 +212,12 @@ Rect StrokePart::boundingBox(const AffineTransform& place) const {
     return clip ? box.intersected(placedBox(*clip, place)) : box;
 }
 
+Rect boundingBox(std::span<const StrokePart> parts, const AffineTransform& place) {
+    Rect box = Rect::null();
+    for (const StrokePart& part : parts) box = box.united(part.boundingBox(place));
+    return box;
+}
+
 bool StrokePart::contains(Point point) const {
     return area.contains(point, rule) && (!clip || clip->contains(point, FillRule::evenOdd));
 }
@@ -249,9 +255,9 @@ struct DrawingObject::StrokeBox {
             return;
         }
         // Where dashes are cut off, only the outline tells how far they reach.
-        const auto parts =
-            style.isDashed && isCutOff ? object.strokeParts() : strokePieces(geometry, style);
-        for (const StrokePart& part : parts) box = box.united(part.boundingBox(place));
+        box = boundingBox(
+            style.isDashed && isCutOff ? object.strokeParts() : strokePieces(geometry, style),
+            place);
     }
 };
 

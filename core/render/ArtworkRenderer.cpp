@@ -184,9 +184,7 @@ class ObjectDrawing {
         if (parts.size() == 1) return drawStrokePart(parts[0], paint);
         if (parts.empty() || (paint.solid() && !shownColor(paint.solid()->color))) return;
         // They may overlap, and what is translucent mustn't be darker there.
-        Rect box = Rect::null();
-        for (const StrokePart& part : parts) box = box.united(part.boundingBox({}));
-        const StrokePart all{Path::rectangle(box.inset(-1, -1)), FillRule::nonZero};
+        const StrokePart all{Path::rectangle(boundingBox(parts).inset(-1, -1)), FillRule::nonZero};
         const Paint opaque = SourceColor::rgb(0, 0, 0);
         drawThrough(
             [&] {

@@ -161,8 +161,7 @@ void SVGWriting::writeStroke(const DrawingObject& object, std::size_t position) 
         for (const StrokePart& part : parts) writeStrokePart(part, position, paint);
     } else {
         // They may overlap, and what is translucent mustn't be darker there.
-        Rect box = Rect::null();
-        for (const StrokePart& part : parts) box = box.united(part.boundingBox({}));
+        const Rect box = boundingBox(parts);
         const std::string name = "stroke-mask-" + std::to_string(position);
         const std::string area = "x=\"" + number(box.x) + "\" y=\"" + number(box.y) +
                                  "\" width=\"" + number(box.width) + "\" height=\"" +

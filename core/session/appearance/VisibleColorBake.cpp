@@ -1,12 +1,12 @@
 // "Make Color Opaque": the colour that is seen takes the place of one that is looked through.
 
 #include "core/session/appearance/VisibleColorBake.h"
-#include "core/session/appearance/AppearanceEdit.h"
 
 #include <algorithm>
 
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/appearance/AppearanceEdit.h"
 #include "core/session/appearance/VisibleColorSample.h"
 
 namespace zerafin {

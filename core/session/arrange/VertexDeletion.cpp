@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "core/model/ReplacedObjects.h"
 #include "core/session/points/EditableOutline.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -60,8 +62,8 @@ DrawingGeometry removingVertices(const DrawingGeometry& geometry, const Compound
 
 std::optional<DrawingObjects> deletingVertices(const DrawingObjects& objects,
                                                const PointEditingState& state) {
-    const auto found = std::ranges::find(objects, state.objectID, &DrawingObject::id);
-    if (found == objects.end()) return std::nullopt;
+    const auto* found = findByID(objects, state.objectID);
+    if (!found) return std::nullopt;
     const auto outline = editableCurveNodes(*found, state);
     if (!outline || std::ranges::none_of(outline->vertices(), [&](const auto& vertex) {
             return state.selectedVertexIDs.contains(vertex.id);
@@ -75,9 +77,7 @@ std::optional<DrawingObjects> deletingVertices(const DrawingObjects& objects,
     if (isLine || !edited.geometry.isValid())
         return objects.filtered([&](const auto& object) { return object.id != state.objectID; });
     if (!edited.isValid()) return std::nullopt;
-    DrawingObjects result = objects;
-    result.edit(found - objects.begin()) = std::move(edited);
-    return result;
+    return replacing(objects, std::move(edited));
 }
 
 }  // namespace zerafin

@@ -87,15 +87,7 @@ std::optional<Data> encode(const DrawingObjects& objects) {
         if (object.concentricOuterID)
             if (const auto found = positions.find(*object.concentricOuterID)) outer = *found;
     }
-    json::Context context;
-    context.set(profiles);
-    json::Writer writer(json::Layout::compact, std::move(context));
-    writer.beginObject();
-    json::encodeFields(writer, payload);
-    if (!profiles.profiles().empty())
-        json::encodeMember(writer, "colorProfiles", profiles.profiles());
-    writer.endObject();
-    const std::string text = writer.take();
+    const std::string text = profiles.write(payload, json::Layout::compact);
     if (text.size() > maximumBytes) return std::nullopt;
     return Data(std::string_view(text));
 }
