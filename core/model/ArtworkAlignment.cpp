@@ -64,10 +64,11 @@ std::optional<AlignmentOffsets> alignedObjects(const DrawingObjects& objects,
     std::unordered_map<UUID, std::size_t> units;
     std::vector<Rect> boxes;  // of the units, in the order of their first objects
     std::vector<std::size_t> unitOf;
-    for (const auto& object : objects) {
-        const auto [unit, isNew] = units.try_emplace(selectionUnit(object), boxes.size());
+    for (const auto& id : selectionUnits(objects)) {
+        const auto [unit, isNew] = units.try_emplace(id, boxes.size());
         if (isNew) boxes.push_back(Rect::null());
-        boxes[unit->second] = boxes[unit->second].united(object.visualBounds());
+        Rect& box = boxes[unit->second];
+        box = box.united(objects[unitOf.size()].visualBounds());
         unitOf.push_back(unit->second);
     }
 

@@ -24,6 +24,24 @@ bool groupsNest(const DrawingObjects& objects) {
     return true;
 }
 
+std::vector<UUID> selectionUnits(const DrawingObjects& objects) {
+    std::vector<UUID> units;
+    units.reserve(objects.size());
+    for (const auto& object : objects) units.push_back(selectionUnit(object));
+    if (std::ranges::none_of(objects, [](const auto& o) { return o.circularRepeat.has_value(); }))
+        return units;
+
+    const IDTable positions = positionsByID(objects);
+    for (const auto& owner : objects) {
+        if (!owner.circularRepeat) continue;
+        const IDSet members = owner.circularRepeat->members();
+        if (!std::ranges::all_of(members, [&](const UUID& id) { return positions.contains(id); }))
+            continue;
+        for (const auto& id : members) units[positions.at(id)] = owner.id;
+    }
+    return units;
+}
+
 void validateGroupPaths(const DrawingObjects& objects, const IDTable& usedIDs) {
     const auto isUsed = [&](const UUID& group) { return usedIDs.contains(group); };
     const auto isSound = [&](const DrawingObject& object) {

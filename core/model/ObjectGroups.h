@@ -14,6 +14,8 @@ bool groupsNest(const DrawingObjects&);
 inline const UUID& selectionUnit(const DrawingObject& object) {
     return object.groupPath.empty() ? object.id : object.groupPath.back();
 }
+// The same for each object of a list. A circular repeat is a unit where all its members are listed.
+std::vector<UUID> selectionUnits(const DrawingObjects&);
 
 // Throws NativeDocumentError::invalidContent when groups don't nest or when one has an id that is
 // in use elsewhere.

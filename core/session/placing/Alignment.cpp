@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <unordered_set>
 
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
@@ -71,9 +70,15 @@ std::optional<Rect> DocumentSession::alignmentReference(const AlignmentTarget& t
 // What an alignment may move: children of linked rectangles follow their parents.
 DrawingObjects DocumentSession::alignmentCandidates(const AlignmentTarget& target) const {
     IDSet fixed;
-    if (target.kind == AlignmentTarget::object)
+    if (target.kind == AlignmentTarget::object) {
         fixed =
             committedObjectIndex().expandedToGroups({target.id}).united(linkedObjectIDs(target.id));
+        for (const auto& owner : objects())
+            if (owner.circularRepeat)
+                if (const IDSet members = owner.circularRepeat->members();
+                    members.contains(target.id))
+                    fixed = fixed.united(members);
+    }
     const IDSet wanted = selectedIDs().united(selectedLinkedObjectIDs()).subtracting(fixed);
     return objects().filtered([&](const auto& object) {
         return wanted.contains(object.id) && !object.concentricOuterID;
@@ -107,9 +112,7 @@ std::optional<std::string> DocumentSession::alignmentUnavailableReason(
             return "All linked objects must be visible and unlocked.";
     if (candidates.empty()) return "Select artwork other than the fixed alignment target.";
 
-    std::unordered_set<UUID> units;
-    for (const auto& object : candidates) units.insert(selectionUnit(object));
-    if (target.kind == AlignmentTarget::selection && units.size() < 2)
+    if (target.kind == AlignmentTarget::selection && IDSet(selectionUnits(candidates)).size() < 2)
         return "Select at least two objects, or Option-click an object or the canvas to set a "
                "target.";
     return std::nullopt;

@@ -105,6 +105,25 @@ TEST(CircularRepeats, areUnlockedWithAnyOfTheirObjects) {
     EXPECT_FALSE(session.canUnlockAllObjects(session.activeArtboardID()));
 }
 
+TEST(CircularRepeats, areAlignedAsOne) {
+    TestSession session({rectangle(1, {95, 60, 10, 10}), rectangle(2, {300, 0, 20, 20})});
+    session.select({id(1)});
+    ASSERT_TRUE(session.setCircularRepeat({100, 100}, 8, 360, false));
+    session.selectWholeCircularRepeat();
+    const IDSet gear = session.selectedIDs();
+    const Rect box = *session.selectionDisplayBounds();
+    const AlignmentTarget selection{AlignmentTarget::selection};
+    EXPECT_FALSE(session.align(ArtworkAlignment::right, selection));  // one unit alone
+    // One of the teeth can't stay where it is while the others move.
+    EXPECT_FALSE(session.align(ArtworkAlignment::left, AlignmentTarget{AlignmentTarget::object,
+                                                                       copies(session).front()}));
+    session.select(gear.united({id(2)}));
+    ASSERT_TRUE(session.align(ArtworkAlignment::right, selection));
+    session.select(gear);
+    EXPECT_EQ(*session.selectionDisplayBounds(), box.translated(320 - box.maxX(), 0));
+    EXPECT_EQ(session.selectedCircularRepeat()->center, (Point{280, 100}));
+}
+
 TEST(CircularRepeats, haveACentreOnWholePixels) {
     TestSession session({rectangle(1, {0, 0, 20, 20})});
     session.promptForCircularCenter();
