@@ -18,6 +18,12 @@ bool isWithin(Point a, Point b, double distance) {
     return std::abs(a.x - b.x) <= distance && std::abs(a.y - b.y) <= distance;
 }
 
+// However small a box is seen, its middle is left for moving it.
+bool isWellInside(const Rect& box, ResizeHandle handle, Point point) {
+    const Point outward = fraction(handle), inward = position(handle, box) - point;
+    return outward.x * inward.x > box.extentX() / 4 || outward.y * inward.y > box.extentY() / 4;
+}
+
 Path placed(const Path& path, const AffineTransform& transform) {
     return path.transformed(transform).value_or(path);
 }
@@ -99,12 +105,17 @@ std::optional<ResizeHandle> DocumentSession::resizeHandle(Point point) const {
         selectedLine() || !gradientHandles().empty() || concentricGeometryUnavailableReason() ||
         !selectionBounds())
         return std::nullopt;
+    const auto frame = selectionFrame();
+    if (!frame) return std::nullopt;
+    const Point local = frame->transform.unapplying(point);
     std::optional<ResizeHandle> nearest;
     double least = 0;
     for (const auto handle : allResizeHandles) {
-        const auto place = selectionHandlePosition(handle);
-        if (!place || !isWithin(*place, point, handleDistance / zoom())) continue;
-        const double distance = length(*place - point);
+        const Point place = frame->transform.applying(position(handle, frame->box));
+        if (!isWithin(place, point, handleDistance / zoom()) ||
+            isWellInside(frame->box, handle, local))
+            continue;
+        const double distance = length(place - point);
         if (!nearest || distance < least) nearest = handle, least = distance;
     }
     return nearest;

@@ -136,6 +136,38 @@ TEST(Pointer, leavesWholePixelsForLinesThatMeetSomething) {
     }
 }
 
+// However small a box is seen, its middle moves it. Where there is room, handles reach 6 points.
+TEST(Pointer, movesSmallBoxesByTheirMiddles) {
+    auto turned = rectangle(1, {0, 0, 120, 40});
+    turned.transform = ObjectTransform{}.rotated(90, {60, 20});
+    using enum ResizeHandle;
+    const struct {
+        const char* name;
+        DrawingObject object;
+        double zoom;
+        Point point;
+        std::optional<ResizeHandle> handle;
+    } cases[] = {
+        {"middle", rectangle(1, {0, 0, 120, 40}), 0.1, {60, 20}, {}},
+        {"near the middle", rectangle(1, {0, 0, 120, 40}), 0.1, {35, 12}, {}},
+        {"top quarter", rectangle(1, {0, 0, 120, 40}), 0.1, {60, 9}, top},
+        {"right quarter", rectangle(1, {0, 0, 120, 40}), 0.1, {95, 20}, right},
+        {"outside", rectangle(1, {0, 0, 120, 40}), 0.1, {-50, -50}, topLeft},
+        {"turned, middle", turned, 0.1, {60, 45}, {}},
+        {"turned, beyond it", turned, 0.1, {60, 55}, right},
+        {"large, on the handle", rectangle(1, {0, 0, 120, 40}), 1, {60, 5.9}, top},
+        {"large, inside", rectangle(1, {0, 0, 120, 40}), 1, {60, 6.1}, {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        TestSession session({c.object});
+        session.setTool(EditorTool::selection);
+        session.selectAll();
+        session.setZoom(c.zoom, {});
+        EXPECT_EQ(session.resizeHandle(c.point), c.handle);
+    }
+}
+
 // Whatever is dragged where: what is cancelled or undone has never been.
 TEST(Pointer, leavesNoTraceOfDragsThatAreTakenBack) {
     std::vector<WalkStep> preparations = pointerSteps();
