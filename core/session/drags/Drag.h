@@ -43,9 +43,9 @@ class DocumentSession::Drag {
     Drag(DocumentSession& session, Kind kind, Point view, Snapshot before)
         : kind(kind),
           before(std::move(before)),
+          start(session.worldPoint(view)),
           lastPoint(view),
-          session(session),
-          start(session.worldPoint(view)) {}
+          session(session) {}
     virtual ~Drag() = default;
 
     virtual std::string description() const = 0;  // for the status line
@@ -63,7 +63,8 @@ class DocumentSession::Drag {
 
     const Kind kind;
     const Snapshot before;
-    Point lastPoint;  // in the view
+    const Point start;  // in document coordinates
+    Point lastPoint;    // in the view
     bool hasMoved = false;
     std::optional<SnapScene> scene;
 
@@ -93,7 +94,6 @@ class DocumentSession::Drag {
     void finishClick(const IDSet& selection);
 
     DocumentSession& session;
-    const Point start;  // in document coordinates
 };
 
 // A press that moves less than this is a click. In view points.

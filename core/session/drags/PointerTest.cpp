@@ -168,6 +168,14 @@ TEST(Pointer, movesSmallBoxesByTheirMiddles) {
     }
 }
 
+TEST(Pointer, tellsWhereThePenWasPutDown) {
+    PointerSession session(wholePixels, 2, {});
+    session.setTool(EditorTool::pen);
+    session.beginGesture(session.viewPoint({70, 90}), none);
+    EXPECT_EQ(session.geometryValue(GeometryField::x), 70);
+    EXPECT_EQ(session.geometryValue(GeometryField::y), 90);
+}
+
 // Whatever is dragged where: what is cancelled or undone has never been.
 TEST(Pointer, leavesNoTraceOfDragsThatAreTakenBack) {
     std::vector<WalkStep> preparations = pointerSteps();

@@ -9,6 +9,7 @@
 #include "core/model/ReplacedObjects.h"
 #include "core/session/DocumentSession.h"
 #include "core/session/arrange/StackOrder.h"
+#include "core/session/drags/Drag.h"
 #include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
@@ -77,8 +78,8 @@ double DocumentSession::geometryOfDrawing(GeometryField field) const {
             box = drawn->localSelectionBounds();
         else
             box = {line->start.position.x, line->start.position.y, 0, 0};
-    } else if (preview()) {
-        box = *preview();
+    } else if (drag()) {
+        box = {drag()->start.x, drag()->start.y, 0, 0};
     }
     return numberOf(field, position(transformOrigin(), box), box);
 }
