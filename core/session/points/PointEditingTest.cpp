@@ -221,6 +221,23 @@ TEST(PointEditing, dragsHandles) {
     EXPECT_EQ(session.undoManager().undoActionName(), "Edit Bézier Handle");
 }
 
+TEST(PointEditing, leavesHandlesThatComeBackToTheirPlace) {
+    PointSession session({object(1, EllipseGeometry{{101, 103, 77, 53}})});
+    session.setZoom(1.7, {31, 17});
+    session.beginPointEditing(id(1));
+    session.selectVertices({session.editingVertices()[1].id});
+    const auto revision = session.revision();
+    const Point end = session.viewPoint(session.bezierHandles()[1].position);
+    for (const Point missed : {Point{}, Point{1.3, -2.1}}) {
+        session.beginGesture(end + missed, none);
+        session.updateGesture(end + Point{20, 30}, none);
+        EXPECT_TRUE(session.transformPreview());
+        session.endGesture(end + missed, none);
+        EXPECT_TRUE(session.objects()[0].geometry.is<EllipseGeometry>());
+        EXPECT_EQ(session.revision(), revision);
+    }
+}
+
 TEST(PointEditing, findsHandlesOverOtherArtboards) {
     PointSession session({object(1, EllipseGeometry{{100, 10, 100, 100}})});
     const UUID board = session.activeArtboardID();
