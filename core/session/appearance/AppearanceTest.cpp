@@ -186,6 +186,12 @@ TEST(Eyedropper, takesThePaintsUnderThePointer) {
     EXPECT_EQ(session.undoManager().undoActionName(), "Sample Appearance");
     EXPECT_FALSE(session.sampleAppearance({125, 25}));  // nothing changes
     EXPECT_FALSE(session.sampleAppearance({500, 500}));
+
+    session.undo();
+    session.beginGesture({125, 25}, {});
+    session.endGesture({175, 75}, {});
+    EXPECT_EQ(session.objects()[0].appearance.fill, Paint(blue));
+    EXPECT_EQ(session.objects().size(), 3u);
 }
 
 TEST(ColorPicker, showsManyChangesAndMakesOneStep) {

@@ -39,6 +39,10 @@ void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
         createText(view);
         return;
     }
+    if (tool() == EditorTool::eyedropper && !pans) {
+        sampleAppearance(view);
+        return;
+    }
     const CanvasPress press{.modifiers = modifiers};
     CanvasTarget target = canvasTarget(view, press, false);
     if (!pans && !std::holds_alternative<GradientHandle>(target)) {
