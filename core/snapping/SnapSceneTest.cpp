@@ -294,6 +294,17 @@ TEST(SnapScene, lineEndsKeepTheirAngle) {
         SnapResult{});
 }
 
+TEST(SnapScene, lineEndsTakeTheNextBestSide) {
+    const SnapScene scene({rectangle(1, {200, 100, 50, 50}), rectangle(2, {150, 108, 90, 90})},
+                          board);
+    const auto result =
+        scene.snapOriginalAngle({.points = {{202, 103}},
+                                 .settings = only({SnapKind::edge}),
+                                 .originalAngleLine = SnapSegment{{500, 500}, {200, 100}}});
+    EXPECT_EQ(result.offset, (Point{-2, 5}));
+    EXPECT_EQ(described(result), "Edge x + Edge y");
+}
+
 // Every object alone is searched without any help of an index.
 TEST(SnapScene, findsTheBestOfManyObjects) {
     std::mt19937 random(5);

@@ -64,9 +64,15 @@ SnapResult SnapSearch::run() {
     offerAll();
 
     auto winners = contest.winners();
-    // Each alone may do where both together don't.
-    if (winners.size() == 2 && rules.accepts && !rules.accepts(winners[0].delta + winners[1].delta))
-        winners.pop_back();
+    if (winners.size() == 2 && rules.accepts &&
+        !rules.accepts(winners[0].delta + winners[1].delta)) {
+        // Each alone may do where both together don't: the best one stays, with the next best.
+        SnapRules together = rules;
+        together.accepts = [&, best = winners[0].delta](Point delta) {
+            return rules.accepts(delta) && (dot(best, delta) != 0 || rules.accepts(best + delta));
+        };
+        return SnapSearch(scene, targets, query, together).run();
+    }
     SnapResult result;
     for (const auto& winner : winners) result.offset = result.offset + winner.delta;
     for (const auto& winner : winners) {
