@@ -1,6 +1,7 @@
 #include "core/model/DrawingGeometry.h"
 
 #include <algorithm>
+#include <array>
 #include <type_traits>
 #include <unordered_map>
 
@@ -35,9 +36,16 @@ auto* storedBounds(Geometry& geometry) {
         geometry);
 }
 
+constexpr std::array<UUID, 8> unnamed{};
+
+// What shapes become when their points are edited. They are drawn like this before, too, so that
+// dashes begin at the same place.
 ClosedCurve closedCurve(const RoundedRectangleGeometry& rectangle) {
-    static const std::vector<UUID> unnamed(8);
     return rectangle.closedCurve(unnamed);
+}
+
+ClosedCurve closedCurve(const EllipseGeometry& ellipse) {
+    return ClosedCurve::ellipse(ellipse.bounds, unnamed);
 }
 
 Rect boundsOf(std::span<const PathVertex> vertices) {
@@ -100,7 +108,7 @@ bool DrawingGeometry::isValid() const {
 Path DrawingGeometry::path() const {
     if (const auto* text = as<NativeText>()) return text->path();
     if (const auto* rounded = as<RoundedRectangleGeometry>()) return closedCurve(*rounded).path();
-    if (const auto* ellipse = as<EllipseGeometry>()) return Path::ellipse(ellipse->bounds);
+    if (const auto* ellipse = as<EllipseGeometry>()) return closedCurve(*ellipse).path();
     if (const auto* line = as<LineGeometry>()) return line->path();
     if (const auto* curve = as<ClosedCurve>()) return curve->path();
     if (const auto* compound = as<CompoundPath>()) return compound->cachedPaths().painted;

@@ -4,6 +4,7 @@
 
 #include "core/model/TestObjects.h"
 #include "core/session/points/TestVertices.h"
+#include "platform/path/PathMeasures.h"
 
 namespace zerafin::test {
 namespace {
@@ -30,6 +31,26 @@ TEST(EditableOutline, givesPrimitiveShapesTheVerticesOfTheState) {
         EXPECT_EQ(positions(vertices), c.points);
         for (std::size_t i = 0; i < vertices.size(); ++i)
             EXPECT_EQ(vertices[i].id, state.primitiveVertexIDs[i]);
+    }
+}
+
+// Or else its dashes would jump.
+TEST(EditableOutline, startsWhereTheShapeDoes) {
+    const DrawingGeometry shapes[] = {
+        RectangleGeometry{{10, 20, 30, 40}}, RoundedRectangleGeometry{{10, 20, 30, 40}, 5},
+        EllipseGeometry{{10, 20, 30, 40}},
+        PolygonGeometry{{vertex(1, {5, 0}), vertex(2, {9, 9}), vertex(3, {0, 7})}}};
+    for (const auto& geometry : shapes) {
+        const auto shape = object(1, geometry);
+        SCOPED_TRACE(shape.kind());
+        const auto outline = *editableCurveNodes(shape, PointEditingState(shape.id));
+        const StrokeStyle dashed{.isDashed = true, .dash = 5, .gap = 3};
+        auto before = shape, after = objectWithCompound(outline, shape);
+        before.appearance.stroke = after.appearance.stroke = SourceColor::rgb(0, 0, 0);
+        before.appearance.strokeStyle = after.appearance.strokeStyle = dashed;
+        const Path moved =
+            before.strokeOutline().subtracting(after.strokeOutline(), FillRule::nonZero);
+        EXPECT_NEAR(area(moved), 0, 1e-6);
     }
 }
 
