@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "core/model/MovedObject.h"
 #include "core/model/TestObjects.h"
 
 namespace zerafin {
@@ -172,6 +173,13 @@ TEST(DrawingObject, movesItsGeometryOrItsTransform) {
     EXPECT_EQ(moved.geometry, turned.geometry);
     EXPECT_EQ(moved.transform, (ObjectTransform{0, 1, -1, 0, 2, 3}));
     EXPECT_FALSE(moved.placedRectangle());
+}
+
+TEST(DrawingObject, losesItsFractionOnTheWayBackToWholePoints) {
+    const auto shape = rectangle(1, {0, 0, 5, 5});
+    const auto between = moved(shape, {10.5, 2});
+    EXPECT_EQ(between.transform, (ObjectTransform{1, 0, 0, 1, 10.5, 2}));
+    EXPECT_EQ(moved(between, {0.5, 0}), rectangle(1, {11, 2, 5, 5}));
 }
 
 TEST(DrawingObject, strokesLieOnTheirSide) {

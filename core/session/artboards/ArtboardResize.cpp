@@ -46,8 +46,13 @@ Artboard withBox(const Artboard& board, const Rect& box) {
 
 DrawingObject keptInPlace(const DrawingObject& object, Point cornerMovement) {
     DrawingObject kept = object;
-    kept.transform.tx -= cornerMovement.x;
-    kept.transform.ty -= cornerMovement.y;
+    if (object.transform.isTranslation()) {
+        // Later edits treat shapes without a transform more kindly.
+        kept.geometry = object.geometry.translated(-cornerMovement.x, -cornerMovement.y);
+    } else {
+        kept.transform.tx -= cornerMovement.x;
+        kept.transform.ty -= cornerMovement.y;
+    }
     if (kept.circularRepeat)
         kept.circularRepeat->center = kept.circularRepeat->center - cornerMovement;
     return kept;

@@ -55,6 +55,20 @@ TEST(ArtboardResize, leavesEverythingInItsPlace) {
     EXPECT_EQ(session.documentContent(), before);
 }
 
+// Only what is turned or scaled needs its transform for that.
+TEST(ArtboardResize, leavesShapesWithoutATransform) {
+    auto moved = rectangle(2, {20, 30, 40, 50}, 5), turned = moved;
+    moved.transform.tx = 0.5;
+    turned.id = id(3);
+    turned.transform = ObjectTransform{}.rotated(90, {0, 0});
+    const DrawingObjects objects{rectangle(1, {20, 30, 40, 50}, 5), moved, turned};
+    for (const auto& object : objects) {
+        const auto kept = keptInPlace(object, {-10, 4});
+        EXPECT_EQ(kept.path().boundingBox(), object.path().boundingBox().translated(10, -4));
+        EXPECT_EQ(kept.transform == object.transform, object.id != turned.id);
+    }
+}
+
 TEST(ArtboardMove, carriesACopyWithAllThatLiesOnIt) {
     auto first = rectangle(1, {20, 30, 40, 50}), second = rectangle(2, {90, 30, 40, 50});
     first.groupPath = second.groupPath = {id(9)};
