@@ -24,6 +24,13 @@ bool isWellInside(const Rect& box, ResizeHandle handle, Point point) {
     return outward.x * inward.x > box.extentX() / 4 || outward.y * inward.y > box.extentY() / 4;
 }
 
+// The same for a line between two ends.
+bool isInMiddle(const std::vector<PathVertex>& ends, Point point) {
+    const Point start = ends[0].position, way = ends[1].position - start;
+    const double along = dot(point - start, way), whole = dot(way, way);
+    return along > whole / 4 && along < whole * 3 / 4;
+}
+
 Path placed(const Path& path, const AffineTransform& transform) {
     return path.transformed(transform).value_or(path);
 }
@@ -140,15 +147,20 @@ std::optional<ResizeHandle> DocumentSession::rotationHandle(Point point) const {
 }
 
 bool DocumentSession::isAtLineEnd(Point point) const {
-    return std::ranges::any_of(lineHandles(), [&](const auto& end) {
+    const auto ends = lineHandles();
+    if (!ends.empty() && isInMiddle(ends, point)) return false;
+    return std::ranges::any_of(ends, [&](const auto& end) {
         return isWithin(end.position, point, handleDistance / zoom());
     });
 }
 
 std::optional<PathVertex> DocumentSession::vertex(Point point) const {
+    const auto vertices = editingVertices();
+    if (const auto line = selectedLine(); line && !vertices.empty() && isInMiddle(vertices, point))
+        return std::nullopt;
     std::optional<PathVertex> nearest;
     double least = 0;
-    for (const auto& vertex : editingVertices()) {
+    for (const auto& vertex : vertices) {
         if (!isWithin(vertex.position, point, handleDistance / zoom())) continue;
         const auto& selected = pointEditing()->selectedVertexIDs;
         const double distance = length(vertex.position - point);

@@ -168,6 +168,23 @@ TEST(Pointer, movesSmallBoxesByTheirMiddles) {
     }
 }
 
+TEST(Pointer, movesShortLinesByTheirMiddles) {
+    TestSession session({object(1, line({100, 100}, {220, 100}))});
+    session.setSnapSettings(wholePixels);
+    session.setTool(EditorTool::selection);
+    session.selectAll();
+    session.setZoom(0.1, {});
+    const auto drag = [&](Point from) {
+        session.beginGesture(session.viewPoint(from), none);
+        session.endGesture(session.viewPoint(from + Point{0, 200}), none);
+        return session.undoManager().undoActionName();
+    };
+    EXPECT_EQ(drag({160, 100}), "Move");
+    EXPECT_EQ(drag({220, 300}), "Move Vertices");
+    ASSERT_TRUE(session.pointEditing());
+    EXPECT_EQ(drag({160, 400}), "Move");
+}
+
 TEST(Pointer, tellsWhereThePenWasPutDown) {
     PointerSession session(wholePixels, 2, {});
     session.setTool(EditorTool::pen);
