@@ -1,22 +1,42 @@
 #include "platform/base/UUID.h"
 
+#include <pthread.h>
+
 #include <algorithm>
+#include <atomic>
 #include <random>
 
 #include "platform/base/Text.h"
 
 namespace zerafin {
 
-UUID UUID::random() {
-    thread_local std::mt19937_64 generator = [] {
+namespace {
+
+// How often this process and its ancestors were forked. A child gets copies of its parent's
+// generators, and must not repeat their ids.
+std::atomic<unsigned> forks = 0;
+[[maybe_unused]] const int isCounting = ::pthread_atfork(nullptr, nullptr, [] { ++forks; });
+
+struct Generator {
+    std::mt19937_64 next = seeded();
+    unsigned seededAfter = forks;
+
+    static std::mt19937_64 seeded() {
         std::random_device device;
         std::seed_seq seed{device(), device(), device(), device(),
                            device(), device(), device(), device()};
         return std::mt19937_64(seed);
-    }();
+    }
+};
+
+}  // namespace
+
+UUID UUID::random() {
+    thread_local Generator generator;
+    if (generator.seededAfter != forks) generator = {};
     UUID id;
     for (int half = 0; half < 2; ++half) {
-        const std::uint64_t bits = generator();
+        const std::uint64_t bits = generator.next();
         __builtin_memcpy(id.bytes.data() + 8 * half, &bits, 8);
     }
     id.bytes[6] = (id.bytes[6] & 0x0F) | 0x40;  // version 4

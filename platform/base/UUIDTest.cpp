@@ -1,6 +1,8 @@
 #include "platform/base/UUID.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace zerafin {
 
@@ -11,6 +13,22 @@ TEST(UUID, readsBothCasesAndWritesUpper) {
     EXPECT_FALSE(UUID::parse("0123abcd-4567-89ef-ABCD-0123456789a"));
     EXPECT_FALSE(UUID::parse("0123abcd+4567-89ef-ABCD-0123456789ab"));
     EXPECT_NE(UUID::random(), UUID::random());
+}
+
+TEST(UUID, doesNotRepeatInAForkedChild) {
+    UUID::random();  // from here on, the child has a copy of the generator
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    const pid_t child = ::fork();
+    const UUID id = UUID::random();
+    if (child == 0) ::_exit(::write(ends[1], &id, sizeof id) == sizeof id ? 0 : 1);
+
+    UUID childID;
+    ::close(ends[1]);
+    EXPECT_EQ(::read(ends[0], &childID, sizeof childID), ssize_t(sizeof childID));
+    ::close(ends[0]);
+    ::waitpid(child, nullptr, 0);
+    EXPECT_NE(childID, id);
 }
 
 TEST(UUID, isOrderedByItsText) {
