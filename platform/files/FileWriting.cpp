@@ -117,9 +117,16 @@ void createFile(const fs::path& path, std::string_view bytes, mode_t mode) {
 
 void moveToFreeName(const fs::path& from, const fs::path& to) {
     if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return;
-    // Some file systems, remote ones above all, know no such renaming but links.
-    if (errno != EINVAL || ::link(from.c_str(), to.c_str()) != 0) throwError(errno, to);
-    ::unlink(from.c_str());
+    if (errno != EINVAL) throwError(errno, to);
+
+    // Some file systems, remote ones above all, only know the renaming that replaces. What it
+    // replaces here is an empty file that took the name; a folder replaces only an empty one.
+    if (fs::is_directory(fs::symlink_status(from))) {
+        if (fs::exists(fs::symlink_status(to))) throwError(EEXIST, to);
+        fs::rename(from, to);
+    } else {
+        create(to, 0600, [&](const Descriptor&) { fs::rename(from, to); });
+    }
 }
 
 void synchronize(const fs::path& path) {

@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 
 #include <cerrno>
 #include <functional>
+#include <thread>
 
 #include "platform/files/TestFolder.h"
 
@@ -41,6 +46,23 @@ class OrdinaryUser {
     static constexpr int nobody = 65534;
     const uid_t before = ::geteuid();
 };
+
+// As on a file system that knows no renaming but the one that replaces.
+void runWithoutRenameat2(const std::function<void()>& action) {
+    sock_filter program[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_renameat2, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EINVAL),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog filter{std::size(program), program};
+    // The filter lasts as long as its thread.
+    std::jthread([&] {
+        ASSERT_EQ(::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+        ASSERT_EQ(::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter), 0);
+        action();
+    });
+}
 
 }  // namespace
 
@@ -123,6 +145,30 @@ TEST(ResolvedPath, followsLinksToWhatIsNotThereYet) {
         {"here/here/new/../a", "a"}, {"dangling", "missing"}, {"tmp/", "tmp"}, {"loop", "loop"}};
     for (const auto& c : cases) EXPECT_EQ(resolvedPath(root / c.path), root / c.resolved);
     EXPECT_TRUE(resolvedPath("relative").is_absolute());
+}
+
+TEST(MoveToFreeName, replacesNothingOnAnyFileSystem) {
+    const auto moveAll = [] {
+        const TestFolder folder;
+        const fs::path taken = folder.write("taken", "old"), full = folder.path() / "full";
+        folder.write("full/file", "old");
+        const fs::path file = folder.write("file", "new"), made = folder.path() / "made";
+        folder.write("made/file", "new");
+
+        for (const fs::path& from : {file, made})
+            for (const fs::path& to : {taken, full})
+                EXPECT_EQ(failureOf([&] { moveToFreeName(from, to); }), EEXIST);
+        EXPECT_EQ(readFile(taken, 10).view(), "old");
+        EXPECT_EQ(readFile(full / "file", 10).view(), "old");
+
+        moveToFreeName(file, folder.path() / "free");
+        moveToFreeName(made, folder.path() / "freeFolder");
+        EXPECT_EQ(readFile(folder.path() / "free", 10).view(), "new");
+        EXPECT_EQ(readFile(folder.path() / "freeFolder" / "file", 10).view(), "new");
+        EXPECT_FALSE(fs::exists(file) || fs::exists(made));
+    };
+    moveAll();
+    runWithoutRenameat2(moveAll);
 }
 
 TEST(WriteFileAtomically, replacesTheContentAndNothingElse) {
