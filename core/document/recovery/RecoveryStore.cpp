@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <ranges>
 #include <string>
 #include <system_error>
 #include <vector>
@@ -21,10 +22,12 @@ using enum RecoveryError::Reason;
 constexpr std::size_t maximumSessions = 64;
 constexpr std::size_t maximumCandidates = 200;
 constexpr std::chrono::seconds inventoryTime{5};
+constexpr std::chrono::hours startTime{24};  // more than any session takes to start
 
 constexpr std::string_view leaseName = "lease";
 constexpr std::string_view recordExtension = ".recovery";
 constexpr std::string_view stagePrefix = ".stage-";
+constexpr std::string_view preparationPrefix = ".new-";
 
 std::vector<std::string> sortedNames(const fs::path& folder) {
     std::vector<std::string> names;
@@ -45,6 +48,10 @@ bool isRealFolder(const fs::path& path) {
 std::optional<UUID> sessionNamed(const std::string& name) {
     const auto id = UUID::parse(name);
     return id && id->string() == name ? id : std::nullopt;
+}
+
+void createStage(std::string_view bytes, const fs::path& stage) {
+    createFile(stage, bytes);
 }
 
 Data readRecordFile(const fs::path& file) {
@@ -69,11 +76,28 @@ void removeIfPossible(const fs::path& file) noexcept {
     fs::remove(file, ignored);
 }
 
+// Of a session, unless it holds anything else.
+void removeEmptied(const fs::path& folder) noexcept {
+    removeIfPossible(folder / leaseName);
+    removeIfPossible(folder);
+}
+
+// What sessions left that were killed while they started.
+void removeHalfMadeSessions(const fs::path& root) {
+    for (const auto& name : sortedNames(root)) {
+        if (!name.starts_with(preparationPrefix)) continue;
+        std::error_code vanished;
+        const auto made = fs::last_write_time(root / name, vanished);
+        if (!vanished && made < fs::file_time_type::clock::now() - startTime)
+            removeEmptied(root / name);
+    }
+}
+
 }  // namespace
 
 RecoveryStore::RecoveryStore(const fs::path& root, StageWriter writeStage)
     : root(fs::absolute(root / "").lexically_normal().parent_path()),
-      writeStage(std::move(writeStage)) {
+      writeStage(writeStage ? std::move(writeStage) : createStage) {
     createPrivateFolder(this->root);
     if (!isRealFolder(this->root)) throw RecoveryError(unavailable);
     fs::permissions(this->root, fs::perms::owner_all);
@@ -83,7 +107,7 @@ RecoveryStore::RecoveryStore(const fs::path& root, StageWriter writeStage)
 // The folder gets its name only when it is locked: until then, other stores would take it for one
 // of an ended session.
 void RecoveryStore::startSession() {
-    const fs::path preparation = root / (".new-" + sessionID.string());
+    const fs::path preparation = root / (std::string(preparationPrefix) + sessionID.string());
     createPrivateFolder(preparation);
     try {
         auto lease = Lease::take(preparation / leaseName);
@@ -92,18 +116,21 @@ void RecoveryStore::startSession() {
         synchronize(root);
         leases.emplace(sessionID, std::move(*lease));
     } catch (const std::exception&) {
-        removeIfPossible(preparation / leaseName);
-        removeIfPossible(preparation);
+        removeEmptied(preparation);
         throw RecoveryError(unavailable);
     }
 }
 
 bool RecoveryStore::checkpoint(const RecoveryRecord& record) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(ownSession);
     requireOpen();
     const auto last = generations.find(record.id);
     if (record.generation <= (last == generations.end() ? 0 : last->second)) return false;
+    write(record);
+    return true;
+}
 
+void RecoveryStore::write(const RecoveryRecord& record) {
     record.validate();
     const std::string bytes = json::write(record);
     if (bytes.size() > maximumRecordBytes) throw RecoveryError(invalid);
@@ -123,11 +150,10 @@ bool RecoveryStore::checkpoint(const RecoveryRecord& record) {
     }
     synchronize(folder);
     generations[record.id] = record.generation;
-    return true;
 }
 
 void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(ownSession);
     if (isClosed) return;
     auto& last = generations[id];
     if (generation < last) return;
@@ -136,16 +162,13 @@ void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
 }
 
 RecoveryInventory RecoveryStore::inventory() {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(endedSessions);
     requireOpen();
+    removeHalfMadeSessions(root);
     const auto end = std::chrono::steady_clock::now() + inventoryTime;
     RecoveryInventory found;
-    // Only sessions that left something to recover count, so that remains of others can't hide
-    // them.
     std::size_t sessions = 0;
-    for (const auto& name : sortedNames(root)) {
-        const auto session = sessionNamed(name);
-        if (!session || *session == sessionID) continue;
+    for (const UUID& session : otherSessions()) {
         if (sessions == maximumSessions || found.candidates.size() == maximumCandidates ||
             std::chrono::steady_clock::now() >= end) {
             found.warnings.emplace_back(
@@ -155,17 +178,37 @@ RecoveryInventory RecoveryStore::inventory() {
         }
         const std::size_t before = found.candidates.size();
         try {
-            listSession(*session, found);
+            listSession(session, found, end);
         } catch (const std::system_error&) {
             found.warnings.emplace_back("An unsafe recovery folder was skipped and kept.");
         }
-        if (found.candidates.size() > before) ++sessions;
+        // Only sessions that left something to recover count and stay ours. Remains of others must
+        // not hide them, nor use up the files that this process may open.
+        if (found.candidates.size() > before)
+            ++sessions;
+        else
+            leases.erase(session);
     }
     std::ranges::stable_sort(found.candidates, std::greater(), &RecoveryCandidate::date);
     return found;
 }
 
-void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found) {
+// The last active first: a limit of the inventory shall not hide the crash of a moment ago.
+std::vector<UUID> RecoveryStore::otherSessions() const {
+    std::vector<std::pair<fs::file_time_type, UUID>> found;
+    for (const auto& name : sortedNames(root)) {
+        const auto session = sessionNamed(name);
+        std::error_code vanished;
+        if (session && *session != sessionID)
+            found.emplace_back(fs::last_write_time(root / name, vanished), *session);
+    }
+    std::ranges::stable_sort(found, std::greater(), [](const auto& entry) { return entry.first; });
+    const auto sessions = found | std::views::values;
+    return {sessions.begin(), sessions.end()};
+}
+
+void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found,
+                                std::chrono::steady_clock::time_point end) {
     const fs::path folder = sessionFolder(session);
     if (!isRealFolder(folder)) throw std::system_error(ENOTDIR, std::generic_category());
     if (!leases.contains(session)) {
@@ -175,14 +218,15 @@ void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found) {
     }
 
     const auto names = sortedNames(folder);
-    if (holdsNothing(names)) return removeEmptiedSession(session);
+    if (holdsNothing(names)) return removeEmptied(folder);
     if (std::ranges::any_of(names, [](const auto& name) { return name.starts_with(stagePrefix); }))
         found.warnings.emplace_back(
             "An interrupted recovery write was kept. Only completed, validated checkpoints can be "
             "recovered.");
     for (const auto& name : names) {
         if (fs::path(name).extension() != recordExtension) continue;
-        if (found.candidates.size() == maximumCandidates) {
+        if (found.candidates.size() == maximumCandidates ||
+            std::chrono::steady_clock::now() >= end) {
             found.warnings.emplace_back("Additional recovery copies were kept but not listed.");
             break;
         }
@@ -204,19 +248,30 @@ void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found) {
     }
 }
 
-void RecoveryStore::removeEmptiedSession(const UUID& session) {
-    removeIfPossible(sessionFolder(session) / leaseName);
-    removeIfPossible(sessionFolder(session));
-    leases.erase(session);
+RecoveryRecord RecoveryStore::recover(const RecoveryCandidate& candidate) {
+    const std::scoped_lock lock(ownSession, endedSessions);
+    RecoveryRecord record = recordOf(candidate);
+    const fs::path left = recordFile(candidate.sessionID, record.id);
+    if (generations.contains(record.id)) {
+        // This session had a document of that id already.
+        record.id = UUID::random();
+        write(record);
+        fs::remove(left);
+    } else {
+        // At once, so that a crash neither loses nor doubles it.
+        fs::rename(left, recordFile(sessionID, record.id));
+        generations[record.id] = record.generation;
+    }
+    return record;
 }
 
 RecoveryRecord RecoveryStore::load(const RecoveryCandidate& candidate) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(endedSessions);
     return recordOf(candidate);
 }
 
 void RecoveryStore::discard(const RecoveryCandidate& candidate) {
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(endedSessions);
     recordOf(candidate);
     fs::remove(recordFile(candidate.sessionID, candidate.id));
 }
@@ -231,13 +286,15 @@ RecoveryRecord RecoveryStore::recordOf(const RecoveryCandidate& candidate) const
 }
 
 void RecoveryStore::shutdown() noexcept {
-    const std::lock_guard lock(mutex);
-    if (isClosed) return;
+    const std::scoped_lock lock(ownSession, endedSessions);
     isClosed = true;
-    try {
-        if (holdsNothing(sortedNames(sessionFolder(sessionID)))) removeEmptiedSession(sessionID);
-    } catch (const std::exception&) {
-        // A later session will look at the folder again.
+    for (const auto& [session, lease] : leases) {
+        try {
+            if (holdsNothing(sortedNames(sessionFolder(session))))
+                removeEmptied(sessionFolder(session));
+        } catch (const std::exception&) {
+            // A later session will look at the folder again.
+        }
     }
     leases.clear();
 }

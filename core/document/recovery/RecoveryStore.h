@@ -1,28 +1,46 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <mutex>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "core/document/recovery/RecoveryRecord.h"
 #include "platform/files/Lease.h"
 
 namespace zerafin {
 
-// Keeps the documents of one editing session safe from a crash, and finds those that crashed
-// sessions left behind.
+// Keeps a host's open documents safe from a crash, and finds those that crashes left behind.
 //
-//     root/                     shared by all sessions of the user
-//       SESSION/                a folder for each, named by its id
-//         lease                 locked while the session lives
-//         DOCUMENT.recovery     the last record of each document
-//         .stage-ID             a record that is being written
+// A host makes one store when it starts, in a folder of its own that all its processes share:
 //
-// Calls may come from any thread and wait for one another. Failures are RecoveryError, those of
-// RecoveryRecord::validate(), json::DecodingError, and std::system_error from the file system.
+//     RecoveryStore store(stateFolder / "recovery");
+//     for (const auto& candidate : store.inventory().candidates) {
+//         // Ask the user, showing candidate.title and candidate.explanation().
+//         if (isWanted) openUnsaved(store.recover(candidate));
+//         if (isUnwanted) store.discard(candidate);  // otherwise a later start offers it again
+//     }
+//
+// Each open document has an id, made when it is opened, and a generation that the host counts up
+// whenever it takes the document's bytes:
+//
+//     store.checkpoint({id, ++generation, session.revision, title, session.nativeDocumentData(),
+//                       source});                      // a few seconds after a change
+//     store.clear(id, generation);                     // saved as it is, or closed for good
+//
+// Any thread may call, and should be one that can wait: a checkpoint waits for the disk, an
+// inventory reads for several seconds if there is much to read. They don't wait for each other.
+// (The bytes come from the DocumentSession, on its own thread.)
+//
+// Several processes may run at once. What a crash left is offered to one of them: the first that
+// asks, until it ends. What belongs to a living one is never offered.
+//
+// Failures are RecoveryError, those of RecoveryRecord::validate(), json::DecodingError, and
+// std::system_error from the file system, such as a full disk. The last good record stays then.
 class RecoveryStore {
   public:
     static constexpr std::size_t maximumRecordBytes = 44'804'778;
@@ -31,7 +49,8 @@ class RecoveryStore {
     using StageWriter =
         std::function<void(std::string_view bytes, const std::filesystem::path& stage)>;
 
-    RecoveryStore(const std::filesystem::path& root, StageWriter);
+    // Creates the folder, for this user alone. Without a writer, createFile() does it.
+    explicit RecoveryStore(const std::filesystem::path& root, StageWriter = {});
     ~RecoveryStore() { shutdown(); }
     RecoveryStore(const RecoveryStore&) = delete;
 
@@ -39,33 +58,51 @@ class RecoveryStore {
     const UUID sessionID = UUID::random();
 
     // True once the record is on the disk in place of the document's last one. False, and nothing
-    // done, when that one or a cleared one is of the same generation or newer.
+    // done, when that one or a cleared one is of the same generation or newer: checkpoints that
+    // come late do no harm.
     bool checkpoint(const RecoveryRecord&);
-    // The document needs no record up to this generation: it was saved, or closed for good.
+    // The document needs no record up to this generation: it was saved, or closed for good. Only
+    // for documents of this session, recovered ones included.
     void clear(const UUID& id, std::uint64_t generation);
 
-    // What ended sessions left behind. They belong to this store from then on.
+    // What ended sessions left behind.
     RecoveryInventory inventory();
+    // Makes the record one of this session: after another crash it is offered again, and clear()
+    // removes it. The host goes on with its id and generation. It opens the document as an unsaved
+    // one and never saves it over an existing file, which may be newer.
+    RecoveryRecord recover(const RecoveryCandidate&);
+    // Only shows what a candidate contains. It stays, and is offered again.
     RecoveryRecord load(const RecoveryCandidate&);
     void discard(const RecoveryCandidate&);
 
-    // Records that were not cleared stay for a later session.
+    // At the end of the process. Records that were not cleared stay for a later session.
     void shutdown() noexcept;
 
   private:
+    //     root/
+    //       SESSION/              a folder for each, named by its id
+    //         lease               locked while the session lives
+    //         DOCUMENT.recovery   the last record of each document
+    //         .stage-ID           a record that is being written
+    //       .new-SESSION/         a session that is starting
     std::filesystem::path sessionFolder(const UUID& session) const;
     std::filesystem::path recordFile(const UUID& session, const UUID& document) const;
     void requireOpen() const;
     void startSession();
-    void listSession(const UUID& session, RecoveryInventory&);
-    void removeEmptiedSession(const UUID& session);
+    void write(const RecoveryRecord&);
+    std::vector<UUID> otherSessions() const;
+    void listSession(const UUID& session, RecoveryInventory&,
+                     std::chrono::steady_clock::time_point end);
     RecoveryRecord recordOf(const RecoveryCandidate&) const;
 
     const StageWriter writeStage;
-    std::mutex mutex;
-    std::unordered_map<UUID, Lease> leases;  // by session: our own and those taken over
+    // Two locks, so that no checkpoint waits for an inventory. Whoever needs both takes them
+    // together.
+    std::mutex ownSession;
     std::unordered_map<UUID, std::uint64_t> generations;  // by document: the last that counts
-    bool isClosed = false;
+    std::mutex endedSessions;
+    std::unordered_map<UUID, Lease> leases;  // by session: our own and those taken over
+    bool isClosed = false;                   // changes under both locks
 };
 
 }  // namespace zerafin

@@ -46,7 +46,7 @@ class RecoveryStoreTest : public testing::Test {
     }
 
     const TestFolder folder;
-    RecoveryStore store{folder.path() / "recovery", writeStage};
+    RecoveryStore store{folder.path() / "recovery"};
 };
 
 template <class Action>
@@ -133,7 +133,7 @@ TEST_F(RecoveryStoreTest, findsWhatEndedSessionsLeft) {
     const UUID id = UUID::random();
     RecoveryCandidate found;
     {
-        RecoveryStore ended(root(), writeStage);
+        RecoveryStore ended(root());
         ended.checkpoint(testRecord(id, 3, "Mine"));
         EXPECT_THAT(store.inventory().candidates, IsEmpty());  // it lives
 
@@ -155,7 +155,7 @@ TEST_F(RecoveryStoreTest, findsWhatEndedSessionsLeft) {
               "Its first save must use a new filename.");
     EXPECT_EQ(store.load(found).nativeData, testRecord().nativeData);
 
-    RecoveryStore late(root(), writeStage);
+    RecoveryStore late(root());
     EXPECT_THAT(late.inventory().candidates, IsEmpty());
     EXPECT_EQ(refusal([&] { late.discard(found); }), RecoveryError::stale);
 
@@ -167,6 +167,30 @@ TEST_F(RecoveryStoreTest, findsWhatEndedSessionsLeft) {
     store.inventory();
     EXPECT_FALSE(fs::exists(root() / found.sessionID.string()));
     EXPECT_EQ(refusal([&] { store.load(found); }), RecoveryError::stale);
+}
+
+TEST_F(RecoveryStoreTest, makesARecoveredRecordItsOwn) {
+    const RecoveryRecord record = testRecord(UUID::random(), 5);
+    endedSession(record);
+    endedSession(record);  // another copy of the same document
+    UUID ids[2];
+    {
+        RecoveryStore next(root());
+        const auto found = next.inventory().candidates;
+        ASSERT_EQ(found.size(), 2u);
+        for (int i = 0; i < 2; ++i) {
+            const RecoveryRecord recovered = next.recover(found[i]);
+            EXPECT_EQ(recovered.nativeData, record.nativeData);
+            EXPECT_FALSE(next.checkpoint(recovered));
+            ids[i] = recovered.id;
+        }
+        EXPECT_NE(ids[0], ids[1]);
+        EXPECT_THAT(next.inventory().candidates, IsEmpty());
+        next.clear(ids[0], 5);
+    }
+    const auto left = store.inventory().candidates;  // of the one that wasn't saved
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].id, ids[1]);
 }
 
 TEST_F(RecoveryStoreTest, keepsWhatItCannotRead) {
@@ -226,22 +250,41 @@ TEST_F(RecoveryStoreTest, remainsOfOldSessionsDoNotHideARecord) {
     const std::string last = "FFFFFFFF-FFFF-4FFF-8FFF-FFFFFFFFFFFF";
     fs::rename(endedSession(testRecord()), root() / last);
     EXPECT_EQ(store.inventory().candidates.size(), 1u);
+    // They were let go, so that they don't use up the files that a process may open.
+    EXPECT_EQ(RecoveryStore(root()).inventory().warnings.size(), 100u);
+}
+
+TEST_F(RecoveryStoreTest, removesSessionsThatNeverStarted) {
+    const fs::path halfMade = root() / ".new-1", starting = root() / ".new-2";
+    folder.write("recovery/.new-1/lease", "");
+    fs::create_directory(starting);
+    fs::last_write_time(halfMade, fs::file_time_type::clock::now() - std::chrono::hours(25));
+    store.inventory();
+    EXPECT_FALSE(fs::exists(halfMade));
+    EXPECT_TRUE(fs::exists(starting));
 }
 
 TEST_F(RecoveryStoreTest, listsABoundedNumber) {
     for (int i = 0; i < 65; ++i) endedSession(testRecord());
+    const RecoveryRecord last = testRecord();
+    const fs::path newest = root() / "FFFFFFFF-FFFF-4FFF-8FFF-FFFFFFFFFFFF";
+    fs::rename(endedSession(last), newest);
+    fs::last_write_time(newest, fs::file_time_type::clock::now() + std::chrono::hours(1));
     const auto inventory = store.inventory();
     EXPECT_EQ(inventory.candidates.size(), 64u);
+    EXPECT_EQ(inventory.candidates[0].id, last.id);
     EXPECT_THAT(inventory.warnings, ElementsAre(limitReached));
 
-    RecoveryStore other(folder.path() / "other", writeStage);
+    RecoveryStore other(folder.path() / "other");
     std::map<std::string, std::string> files;
     while (files.size() < 201) {
         const RecoveryRecord record = testRecord();
         files[record.id.string() + ".recovery"] = json::write(record);
     }
     fs::rename(endedSession(files), other.root / "00000000-0000-4000-8000-000000000000");
-    fs::create_directory(other.root / "FFFFFFFF-FFFF-4FFF-8FFF-FFFFFFFFFFFF");
+    const fs::path older = other.root / "FFFFFFFF-FFFF-4FFF-8FFF-FFFFFFFFFFFF";
+    fs::create_directory(older);
+    fs::last_write_time(older, fs::file_time_type::clock::now() - std::chrono::hours(1));
     const auto many = other.inventory();
     EXPECT_EQ(many.candidates.size(), 200u);
     EXPECT_THAT(many.warnings,
@@ -253,13 +296,13 @@ TEST_F(RecoveryStoreTest, needsAFolderOfItsOwn) {
     folder.write("file", "");
     for (const char* name : {"link", "link/", "file"}) {
         SCOPED_TRACE(name);
-        EXPECT_EQ(refusal([&] { RecoveryStore(folder.path() / name, writeStage); }),
+        EXPECT_EQ(refusal([&] { RecoveryStore(folder.path() / name); }),
                   RecoveryError::unavailable);
     }
     const fs::path open = folder.path() / "open";
     fs::create_directory(open);
     fs::permissions(open, fs::perms::all);
-    { RecoveryStore(open / "." / "new" / ".." / "", writeStage); }
+    { RecoveryStore(open / "." / "new" / ".." / ""); }
     EXPECT_EQ(fs::status(open).permissions(), fs::perms::owner_all);
     EXPECT_TRUE(fs::is_empty(open));
 }

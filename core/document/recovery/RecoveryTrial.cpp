@@ -1,4 +1,5 @@
-// Kills sessions at every moment and looks whether what they had confirmed can be recovered.
+// Kills sessions at every moment and looks whether what they had confirmed can be recovered, and
+// once only.
 //
 //     RecoveryTrial [ROUNDS [FOLDER]]
 //
@@ -15,6 +16,7 @@
 #include <deque>
 #include <map>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "core/document/StoredSample.h"
@@ -60,7 +62,11 @@ int runSession(char** words) {
     const fs::path progressFile = words[2];
     const UUID id = *UUID::parse(words[1]);
     const auto generations = std::strtoull(words[3], nullptr, 10);
-    RecoveryStore store(words[0], [](auto bytes, const auto& stage) { createFile(stage, bytes); });
+    RecoveryStore store(words[0]);
+    const auto takeOver = [&] {
+        for (const auto& candidate : store.inventory().candidates) store.recover(candidate);
+    };
+    takeOver();
     Progress progress;
     for (std::uint64_t generation = 1; generation <= generations; ++generation) {
         try {
@@ -71,7 +77,7 @@ int runSession(char** words) {
             ++progress.refused;
         }
         progress.write(progressFile);
-        if (generation % 16 == 0) store.inventory();  // takes over what others left
+        if (generation % 16 == 0) takeOver();
     }
     return 0;
 }
@@ -84,10 +90,12 @@ class Trial {
     // to a disk.
     void killAtSystemCalls(int step) {
         for (int calls = 0;; calls += step) {
+            leaveRecord();
             startSession(2, "--traced-session");
             const bool hasEnded = !runUntilCall(calls);
             endSessions();
             recover();
+            fs::remove_all(root);  // or every session would have more remains to look at
             if (hasEnded) return;
         }
     }
@@ -105,14 +113,22 @@ class Trial {
         }
     }
 
-    // Whether nothing was lost.
+    // Whether every document came back once.
     bool report() const {
-        std::printf("%d sessions killed after %llu confirmed checkpoints (%llu refused): %d lost\n",
-                    killed, confirmed, refused, lost);
-        return lost == 0;
+        std::printf("%d sessions killed after %llu confirmed checkpoints (%llu refused): %d lost, "
+                    "%d offered twice\n",
+                    killed, confirmed, refused, lost, offeredTwice);
+        return lost == 0 && offeredTwice == 0;
     }
 
   private:
+    void leaveRecord() {
+        const UUID id = UUID::random();
+        RecoveryStore(root).checkpoint({id, 1, 0, "Trial", document(1)});
+        Progress{1, 1}.write(progressFolder.path() / id.string());
+        expected[id] = {};
+    }
+
     void startSession(std::uint64_t generations, const char* mode) {
         const UUID id = UUID::random();
         sessions.emplace_back(
@@ -147,14 +163,16 @@ class Trial {
     }
 
     void recover() {
-        RecoveryStore store(root, {});
+        RecoveryStore store(root);
+        std::set<UUID> offered;
         for (const auto& candidate : store.inventory().candidates) {
+            if (!offered.insert(candidate.id).second) ++offeredTwice;
             const auto known = expected.find(candidate.id);
             if (known == expected.end() || candidate.generation < known->second.lastGeneration)
                 continue;
-            if (store.load(candidate).nativeData == document(candidate.generation))
+            if (store.recover(candidate).nativeData == document(candidate.generation))
                 expected.erase(known);
-            store.discard(candidate);
+            store.clear(candidate.id, candidate.generation);
         }
         for (const auto& [id, progress] : expected)
             if (progress.confirmed > 0) ++lost;
@@ -166,7 +184,7 @@ class Trial {
     std::deque<Process> sessions;
     std::map<UUID, Progress> expected;
     std::mt19937 random{std::random_device()()};
-    int killed = 0, lost = 0;
+    int killed = 0, lost = 0, offeredTwice = 0;
     unsigned long long confirmed = 0, refused = 0;
 };
 
