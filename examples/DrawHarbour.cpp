@@ -1,5 +1,6 @@
 // What a drawing application does with the library, without a window: it draws a picture with the
-// pointer and a few commands, shows it, saves it, and exports it.
+// pointer and a few commands, shows it, saves it, and exports it. If it crashes, its next run saves
+// what was drawn until then.
 //
 //     DrawHarbour FOLDER
 
@@ -7,6 +8,7 @@
 #include <filesystem>
 
 #include "core/color/BundledPalettes.h"
+#include "core/document/recovery/RecoveryStore.h"
 #include "core/export/glb/GLBExporter.h"
 #include "core/export/html/HTMLExporter.h"
 #include "core/export/pdf/PDFExporter.h"
@@ -128,6 +130,19 @@ Image shown(const DocumentSession& session, int width, int height) {
     return context->image();
 }
 
+// ---- Recovery
+
+// A host asks the user which of these to open, and saves them when the user does.
+void saveRecovered(RecoveryStore& recovery, const std::filesystem::path& folder) {
+    for (const auto& candidate : recovery.inventory().candidates) {
+        std::printf("%s: %s\n", candidate.title.c_str(), candidate.explanation().c_str());
+        const RecoveryRecord record = recovery.recover(candidate);
+        createFile(folder / ("Recovered " + record.id.string() + ".zerafin"),
+                   record.nativeData.view());
+        recovery.clear(record.id, record.generation);
+    }
+}
+
 // ---- Exporting
 
 void exportAll(DocumentSession& session, const std::filesystem::path& folder,
@@ -166,6 +181,9 @@ int main(int argc, char** argv) {
     const std::filesystem::path folder = argv[1], document = folder / "Harbour.zerafin";
     std::filesystem::create_directories(folder);
 
+    RecoveryStore recovery(folder / "recovery");
+    saveRecovered(recovery, folder);
+
     DocumentSession session({.palette = BundledPalettes::essentials()});
     int changes = 0;
     session.onChange = [&] { ++changes; };  // a host draws its window anew
@@ -173,15 +191,19 @@ int main(int argc, char** argv) {
     session.renameArtboard(session.activeArtboardID(), "Harbour");
     session.setArtboardGeometry(ArtboardField::width, 480);
     session.setArtboardGeometry(ArtboardField::height, 320);
-    drawSky(session);
-    drawSun(session);
-    drawSea(session);
-    drawBoat(session);
-    drawTitle(session);
+    const UUID documentID = UUID::random();
+    std::uint64_t generation = 0;
+    for (const auto draw : {drawSky, drawSun, drawSea, drawBoat, drawTitle}) {
+        draw(session);
+        // A host does this a few seconds after a change, and writes on another thread.
+        recovery.checkpoint({documentID, ++generation, session.revision(), "Harbour",
+                             session.nativeDocumentData()});
+    }
 
     session.fit({0, 0, 760, 520});
     saveFile(folder / "canvas.png", shown(session, 760, 520).png().view());
     saveFile(document, session.nativeDocumentData().view());
+    recovery.clear(documentID, generation);
 
     DocumentSession reopened({.palette = BundledPalettes::essentials()});
     reopened.openNativeDocument(NativeDocumentFormat::read(document).span());

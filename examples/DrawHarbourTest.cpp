@@ -6,6 +6,8 @@
 #include <cstdlib>
 
 #include "core/document/NativeDocumentFormat.h"
+#include "core/document/recovery/RecoveryStore.h"
+#include "core/document/recovery/TestRecord.h"
 #include "platform/draw/Image.h"
 #include "platform/files/TestFolder.h"
 
@@ -19,11 +21,15 @@ RGB colorAt(const Image& image, Point p) {
     return {pixel[0], pixel[1], pixel[2]};
 }
 
+int drawHarbour(const std::filesystem::path& folder) {
+    const std::string command = DRAW_HARBOUR " " + folder.string();
+    return std::system((command + " >" + (folder / "log").string()).c_str());
+}
+
 TEST(DrawHarbour, leavesADocumentAndAFileOfEveryFormat) {
     const TestFolder folder;
     const auto at = [&](const char* name) { return folder.path() / name; };
-    const std::string command = DRAW_HARBOUR " " + folder.path().string();
-    ASSERT_EQ(std::system((command + " >" + at("log").string()).c_str()), 0);
+    ASSERT_EQ(drawHarbour(folder.path()), 0);
 
     const auto saved = NativeDocumentFormat::read(at("Harbour.zerafin"));
     EXPECT_EQ(NativeDocumentFormat::decodeFile(saved.span()).content.objects.size(), 23u);
@@ -52,6 +58,17 @@ TEST(DrawHarbour, leavesADocumentAndAFileOfEveryFormat) {
                                       {"Harbour.glb", "glTF"},
                                       {"web/index.html", "<!doctype html>"}})
         EXPECT_TRUE(readFile(at(name), 1 << 24).view().starts_with(start)) << name;
+}
+
+TEST(DrawHarbour, savesWhatACrashInterruptedOnce) {
+    const TestFolder folder;
+    const RecoveryRecord record = testRecord();
+    const auto recovery = folder.path() / "recovery";
+    const auto saved = folder.path() / ("Recovered " + record.id.string() + ".zerafin");
+    RecoveryStore(recovery).checkpoint(record);
+    ASSERT_EQ(drawHarbour(folder.path()), 0);
+    EXPECT_EQ(NativeDocumentFormat::read(saved), record.nativeData);
+    EXPECT_TRUE(std::filesystem::is_empty(recovery));
 }
 
 }  // namespace
