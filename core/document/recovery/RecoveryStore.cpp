@@ -76,7 +76,8 @@ void removeIfPossible(const fs::path& file) noexcept {
     fs::remove(file, ignored);
 }
 
-// Of a session, unless it holds anything else.
+// Of a session, unless it holds anything else. Its lease must be given back before: some file
+// systems keep a removed file in its folder for as long as it is open.
 void removeEmptied(const fs::path& folder) noexcept {
     removeIfPossible(folder / leaseName);
     removeIfPossible(folder);
@@ -218,7 +219,10 @@ void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found,
     }
 
     const auto names = sortedNames(folder);
-    if (holdsNothing(names)) return removeEmptied(folder);
+    if (holdsNothing(names)) {
+        leases.erase(session);
+        return removeEmptied(folder);
+    }
     if (std::ranges::any_of(names, [](const auto& name) { return name.starts_with(stagePrefix); }))
         found.warnings.emplace_back(
             "An interrupted recovery write was kept. Only completed, validated checkpoints can be "
@@ -288,15 +292,17 @@ RecoveryRecord RecoveryStore::recordOf(const RecoveryCandidate& candidate) const
 void RecoveryStore::shutdown() noexcept {
     const std::scoped_lock lock(ownSession, endedSessions);
     isClosed = true;
+    std::vector<fs::path> emptied;
     for (const auto& [session, lease] : leases) {
         try {
-            if (holdsNothing(sortedNames(sessionFolder(session))))
-                removeEmptied(sessionFolder(session));
+            const fs::path folder = sessionFolder(session);
+            if (holdsNothing(sortedNames(folder))) emptied.push_back(folder);
         } catch (const std::exception&) {
             // A later session will look at the folder again.
         }
     }
     leases.clear();
+    std::ranges::for_each(emptied, removeEmptied);
 }
 
 void RecoveryStore::requireOpen() const {
