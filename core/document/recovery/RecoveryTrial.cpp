@@ -115,9 +115,10 @@ class Trial {
 
     // Whether every document came back once.
     bool report() const {
-        std::printf("%d sessions killed after %llu confirmed checkpoints (%llu refused): %d lost, "
-                    "%d offered twice\n",
-                    killed, confirmed, refused, lost, offeredTwice);
+        std::printf(
+            "%d sessions killed after %llu confirmed checkpoints (%llu refused): %d lost, "
+            "%d offered twice\n",
+            killed, confirmed, refused, lost, offeredTwice);
         return lost == 0 && offeredTwice == 0;
     }
 
