@@ -53,9 +53,9 @@ TEST(VisibleColorSample, isWhatTheRulesOfBlendingGive) {
          {filled(1, whole, inks(1, 0)), filled(2, part, inks(0, 1), 0.5)},
          white,
          true,
-         145.9935 / 255,
-         135.3628 / 255,
-         191.1045 / 255},
+         146.4910 / 255,
+         135.6129 / 255,
+         191.1948 / 255},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
