@@ -30,7 +30,7 @@ constexpr const char* pageHead =
     "form-action 'none'\">\n"
     "<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n"
     "<title>Zerafin artwork</title><link rel=\"stylesheet\" href=\"styles.css\"></head>\n"
-    "<body>";
+    "<body>\n";
 
 std::string reportHead(HTMLExportOptions::TextPolicy text) {
     return std::string(

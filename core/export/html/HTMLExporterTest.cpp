@@ -53,7 +53,7 @@ TEST(HTMLExporter, writesAPage) {
     EXPECT_THAT(one.html, StartsWith("<!doctype html>\n<html lang=\"en\">"));
     EXPECT_THAT(
         one.html,
-        EndsWith("<body><section class=\"artboard\" id=\"artboard-1\" aria-label=\"Artboard "
+        EndsWith("<body>\n<section class=\"artboard\" id=\"artboard-1\" aria-label=\"Artboard "
                  "1\">\n<div class=\"object\" id=\"artboard-1-object-1\"></div>\n"
                  "</section>\n</body></html>"));
     EXPECT_THAT(one.css,
