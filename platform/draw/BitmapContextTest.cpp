@@ -222,6 +222,8 @@ TEST(BitmapContext, keepsGradientsSharpAndInPlace) {
         {"a narrow stripe",
          ramp({{0, 0}, {0.42, 0}, {0.42, 1}, {0.46, 1}, {0.46, 0}, {1, 0}}),
          {0, 102, 0, 0}},
+        {"an edge where it begins", ramp({{0.4, 0}, {0.42, 0.9}, {0.42, 1}}), {0, 208, 255, 255}},
+        {"an edge where it ends", ramp({{0.55, 0}, {0.55, 0.1}, {0.6, 1}}), {0, 0, 99, 255}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

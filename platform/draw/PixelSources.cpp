@@ -120,6 +120,11 @@ void GradientSource::softenJumps() {
     for (const float jump : jumps)
         for (const float location : {jump - half, jump + half})
             softened.push_back(averages.around(location, half));
+    // The ends go on for ever. No jump reaches further beyond them than this.
+    Sample first = samples.front(), last = samples.back();
+    first.location -= half, last.location += half;
+    softened.insert(softened.begin(), first);
+    softened.push_back(last);
     std::ranges::stable_sort(softened, {}, &Sample::location);
     samples = std::move(softened);
 }
