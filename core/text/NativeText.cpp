@@ -24,6 +24,21 @@ std::optional<std::size_t> byteOffset(std::string_view text, std::size_t utf16Of
     return units == utf16Offset ? std::optional(byte) : std::nullopt;
 }
 
+// See SVGTextCluster::gaps. The glyphs' indices count from `start`, where the characters begin.
+std::vector<double> trackingGaps(std::u16string_view characters, std::uint32_t start,
+                                 std::span<const ShapedGlyph> glyphs, double tracking) {
+    std::vector<double> gaps(characters.size());
+    for (const ShapedGlyph& glyph : glyphs)
+        if (glyph.index != start) gaps[glyph.index - start] = tracking;
+    if (std::ranges::count(gaps, 0) == std::ssize(gaps)) return {};
+    // One for both halves of a character.
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < characters.size(); i++)
+        if ((characters[i] & 0xFC00) != 0xDC00) gaps[count++] = gaps[i];
+    gaps.resize(count);
+    return gaps;
+}
+
 }  // namespace
 
 NativeText NativeText::placed(Point origin, SharedList<TextRun> runs, bool pixelAligned) {
@@ -144,10 +159,15 @@ std::vector<SVGTextCluster> NativeText::svgTextClusters() const {
                                      ? (i > 0 ? glyphs[i - 1].index : run.end)
                                      : (next < glyphs.size() ? glyphs[next].index : run.end);
                 const auto start = glyphs[run.isRightToLeft ? next - 1 : i].index;
+                const auto characters =
+                    std::u16string_view(layout->text).substr(row.start + start, end - start);
                 clusters.push_back(
-                    {utf8(std::u16string_view(layout->text).substr(row.start + start, end - start)),
-                     x, row.baseline, std::max(0.0, width), run.font.postScriptName(), run.font,
-                     run.font.size(), run.isRightToLeft, lacksOutline});
+                    {utf8(characters), x, row.baseline, std::max(0.0, width),
+                     run.font.postScriptName(), run.font, run.font.size(), run.isRightToLeft,
+                     run.isRightToLeft ? x + width - run.tracking : x,
+                     trackingGaps(characters, start, std::span(glyphs).subspan(i, next - i),
+                                  run.tracking),
+                     lacksOutline});
                 x += width;
             }
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/fonts/Font.h"
 
@@ -16,6 +17,9 @@ struct SVGTextCluster {
     Font resolvedFont;
     double size = 0;  // points
     bool rightToLeft = false;
+    double start = 0;  // x of the end where reading begins, without the tracking there
+    // How far tracking moves each character away from the one before; empty where it moves none.
+    std::vector<double> gaps;
     bool lacksOutline = false;  // shows something that is no outline, such as a coloured picture
 };
 

@@ -189,8 +189,8 @@ class LineShaper {
             return false;
 
         const double scale = font.size() / font.face()->unitsPerEm / FontFace::shaperUnits;
-        GlyphRun& run = line.runs.emplace_back(
-            GlyphRun{font, isRightToLeft, item.span, item.start, item.end, {}});
+        GlyphRun& run = line.runs.emplace_back(GlyphRun{
+            font, isRightToLeft, item.span, item.start, item.end, attributes.tracking, {}});
         run.glyphs.reserve(count);
         for (unsigned i = 0; i < count; ++i) {
             double advance = positions[i].x_advance * scale;

@@ -37,6 +37,7 @@ struct GlyphRun {
     bool isRightToLeft;
     std::size_t span;          // which of the given spans it comes from
     std::uint32_t start, end;  // UTF-16 units that it covers
+    double tracking;           // that ends each cluster, on its right
     std::vector<ShapedGlyph> glyphs;
 };
 

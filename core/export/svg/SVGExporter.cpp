@@ -235,10 +235,14 @@ void SVGWriting::writeCluster(const SVGTextCluster& cluster, const std::string& 
         family = installedFontFamily(cluster);
     }
     checkSize();
-    const double x = cluster.x + (cluster.rightToLeft ? cluster.width : 0);
-    body += "<text xml:space=\"preserve\" x=\"" + number(x) + "\" y=\"" + number(cluster.y) +
-            "\" font-family=\"" + SVGExporter::escapedXML(family) + "\" font-size=\"" +
-            number(cluster.size) + "\" direction=\"" + (cluster.rightToLeft ? "rtl" : "ltr") +
+    std::string shifts;
+    for (const double gap : cluster.gaps)
+        shifts += (shifts.empty() ? " dx=\"" : " ") + number(cluster.rightToLeft ? -gap : gap);
+    if (!shifts.empty()) shifts += "\"";
+    body += "<text xml:space=\"preserve\" x=\"" + number(cluster.start) + "\" y=\"" +
+            number(cluster.y) + "\"" + shifts + " font-family=\"" +
+            SVGExporter::escapedXML(family) + "\" font-size=\"" + number(cluster.size) +
+            "\" direction=\"" + (cluster.rightToLeft ? "rtl" : "ltr") +
             "\" style=\"unicode-bidi:isolate;font-kerning:none;" +
             SVGExporter::escapedXML(fontStyle) + "\" " + paint + ">" +
             SVGExporter::escapedXML(cluster.text) + "</text>\n";

@@ -152,11 +152,24 @@ TEST(SVGExporter, writesTextAsChosen) {
 }
 
 TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
-    const auto object = blackText("אב", "Liberation Sans");
-    const auto cluster = object.geometry.as<NativeText>()->svgTextClusters().at(0);
+    const auto text = [](const std::string& characters, double tracking) {
+        const TextRun run{.text = characters,
+                          .font = {.family = "Noto Naskh Arabic", .size = 100},
+                          .spacing = TextSpacing{.tracking = tracking}};
+        auto object = blackText(characters);
+        object.geometry = NativeText::placed({}, {run}, false);
+        return object;
+    };
+    // Tracking follows a letter, so it doesn't move the first one.
+    const auto cluster = text("ب", 0).geometry.as<NativeText>()->svgTextClusters().at(0);
     ASSERT_TRUE(cluster.rightToLeft);
-    EXPECT_THAT(svg({object}, {.text = live}),
-                HasSubstr(" x=\"" + SVGExporter::number(cluster.x + cluster.width) + "\" "));
+    const std::string place = " x=\"" + SVGExporter::number(cluster.width) + "\" ";
+    EXPECT_THAT(svg({text("ب", 0)}, {.text = live}), HasSubstr(place));
+    EXPECT_THAT(svg({text("ب", 50)}, {.text = live}), HasSubstr(place));
+
+    // Joined letters are one text. A mark stays with its letter.
+    EXPECT_THAT(svg({text("بَبب", 50)}, {.text = live}), HasSubstr(" dx=\"0 0 -5.0 -5.0\" "));
+    EXPECT_THAT(svg({text("بَبب", 0)}, {.text = live}), Not(HasSubstr(" dx=")));
 }
 
 TEST(SVGExporter, hasRoomForManyGradients) {
