@@ -8,6 +8,7 @@
 #include <fstream>
 #include <random>
 
+#include "core/export/TestSheet.h"
 #include "platform/draw/PDFContext.h"
 #include "platform/draw/TestPictures.h"
 #include "platform/pdf/TestPDF.h"
@@ -49,6 +50,31 @@ Image picture(int width, int height, const DrawingObjects& objects,
 std::vector<int> pixel(const Image& image, int x, int y) {
     const auto at = image.pixels().subspan((std::size_t(y) * image.width() + x) * 4, 3);
     return {at.begin(), at.end()};
+}
+
+// Also where a page, which threads can't share, lies between other objects.
+TEST(ArtworkRenderer, drawsBoardsAsTheirObjectsOneByOne) {
+    constexpr int scale = 4;
+    DrawingObjects objects = test::Sheet::artwork().objects;
+    DrawingObject page = object(
+        PreservedPDF{{30, 30, 300, 250}, Data(onePagePDF("0 .5 0 rg 20 20 70 70 re f", "", {}))},
+        {});
+    page.appearance.opacity = 0.5;
+    std::vector<DrawingObject> mixed(objects.begin(), objects.end());
+    mixed.insert(mixed.begin() + 20, page);
+    objects = mixed;
+    const auto zoomed = [&](const std::function<void(DrawingContext&)>& draw) {
+        return picture(400 * scale, 350 * scale, [&](DrawingContext& context) {
+            context.scale(scale, scale);
+            draw(context);
+        });
+    };
+    const Image together = zoomed(
+        [&](DrawingContext& context) { EXPECT_TRUE(ArtworkRenderer::draw(objects, context, {})); });
+    const Image one = zoomed([&](DrawingContext& context) {
+        for (const DrawingObject& each : objects) ArtworkRenderer::draw(each, context);
+    });
+    EXPECT_TRUE(together == one);
 }
 
 // An import is accepted when it looks like the page that it came from.
@@ -238,7 +264,7 @@ bool survivesMissingMemory(const std::optional<Data>& profile) {
     std::size_t pages = 0;
     std::ifstream("/proc/self/statm") >> pages;
     rlimit tight = usual;
-    tight.rlim_cur = pages * sysconf(_SC_PAGESIZE) + (16 << 20);
+    tight.rlim_cur = pages * sysconf(_SC_PAGESIZE) + (1 << 18);
     setrlimit(RLIMIT_AS, &tight);
     const bool isComplete = ArtworkRenderer::draw({huge}, *context, profile);
     setrlimit(RLIMIT_AS, &usual);

@@ -76,13 +76,14 @@ class Bitmap final : public BitmapContext {
     void draw(const PDFPage&) override;  // in platform/pages/, which stands on this folder
 
     using DrawingContext::beginLayer;
-    void beginLayer(const std::optional<ColorSpace>& wanted) override { beginGroup(wanted); }
+    void beginLayer(const std::optional<ColorSpace>& wanted) override;
     void endLayer() override;
+    void drawInParts(const std::function<void(DrawingContext&)>&) override;
 
     // What a layer gathered. It can be painted later, limited by the clip in which it began and
     // with the alpha, blend mode and soft mask of then.
     struct Group {
-        std::unique_ptr<PixelSheet> sheet;
+        std::shared_ptr<PixelSheet> sheet;
         Clip clip;
         ColorSpace space;
         bool holdsBackdrop;
@@ -106,6 +107,9 @@ class Bitmap final : public BitmapContext {
     bool hasSoftMask() const { return state.softMask != nullptr; }
 
   private:
+    // Draws on the same sheet, in some rows of the clip.
+    Bitmap(const Bitmap& whole, const PixelBox& rows);
+
     struct State {
         AffineTransform transform;
         Clip clip;
@@ -117,7 +121,7 @@ class Bitmap final : public BitmapContext {
         Color color{ColorSpace::genericGray(), {0}, 1};
     };
     struct Layer {
-        std::unique_ptr<PixelSheet> below;
+        std::shared_ptr<PixelSheet> below;
         ColorSpace spaceBelow;
         bool mixesWithBelow;
         bool holdsBackdrop;  // from the first thing on that isn't simply put over others
@@ -128,6 +132,7 @@ class Bitmap final : public BitmapContext {
     // The rectangle in pixels when it still is one there.
     std::optional<Rect> pixelRectangle(const Rect&) const;
     PixelSheet& sheetFor(const PixelBox&);
+    void inBands(const PixelBox&, const std::function<void(const PixelBox&)>& paint);
     void takeBackdrop(std::size_t layer);
     std::array<float, 5> pixel(const Color&) const;
     void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr, bool isClipped = false);
@@ -144,7 +149,7 @@ class Bitmap final : public BitmapContext {
     const BitmapContext::Depth depth;
     const PixelBox size;
     CoverageScanner scanner;
-    std::unique_ptr<PixelSheet> sheet;  // that is painted on now
+    std::shared_ptr<PixelSheet> sheet;  // that is painted on now
     ColorSpace space;                   // in which it is
     State state;
     std::vector<State> saved;

@@ -1,6 +1,8 @@
 #include <cmath>
 #include <new>
+#include <thread>
 
+#include "platform/base/Parallel.h"
 #include "platform/draw/Bitmap.h"
 #include "platform/draw/Blending.h"
 #include "platform/draw/Rectangles.h"
@@ -8,7 +10,8 @@
 namespace zerafin {
 namespace {
 
-constexpr int longestSide = 32767;  // of the scan converter's sheets
+constexpr int longestSide = 32767;               // of the scan converter's sheets
+constexpr std::int64_t leastBandArea = 1 << 15;  // in pixels, for a thread to be worth its start
 
 // Edges this close to a pixel's are on it: the scan converter rounds to 1/256.
 std::optional<PixelBox> wholePixels(const Rect& rect, const PixelBox& limits) {
@@ -60,11 +63,23 @@ Bitmap::Bitmap(int width, int height, const ColorSpace& space, Depth depth)
     : ownSpace(space),
       depth(depth),
       size{0, 0, width, height},
-      scanner(width, height),
+      scanner(width, height, 0, height),
       sheet(PixelSheet::create(space.model(), depth)),
       space(space) {
     sheet->grow(size);
     state.clip = {size, nullptr, size, Rect::fromEdges(0, 0, width, height)};
+}
+
+Bitmap::Bitmap(const Bitmap& whole, const PixelBox& rows)
+    : ownSpace(whole.ownSpace),
+      depth(whole.depth),
+      size(whole.size),
+      scanner(size.width(), size.height(), rows.top, rows.bottom),
+      sheet(whole.sheet),
+      space(whole.space),
+      state(whole.state) {
+    state.clip.box = rows;
+    state.clip.free = state.clip.free.intersected(rows);
 }
 
 void Bitmap::restore() {
@@ -271,6 +286,12 @@ void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     state.mode = BlendMode::normal;
 }
 
+void Bitmap::beginLayer(const std::optional<ColorSpace>& wanted) {
+    beginGroup(wanted);
+    // Such a layer is for many things, and would grow again and again.
+    if (wanted) sheet->grow(state.clip.box);
+}
+
 void Bitmap::beginGroupOnBackdrop() {
     beginGroup();
     layers.back().mixesWithBelow = true;
@@ -290,6 +311,30 @@ void Bitmap::takeBackdrop(std::size_t index) {
          {std::pair(layer.below.get(), backdrop), std::pair(gathered.get(), gathered->box())})
         if (!box.isEmpty()) whole->paint(box, {}, *part, 1, BlendMode::normal);
     gathered = std::move(whole);
+}
+
+void Bitmap::drawInParts(const std::function<void(DrawingContext&)>& draw) {
+    inBands(state.clip.box, [&](const PixelBox& band) {
+        Bitmap part(*this, band);
+        draw(part);
+    });
+}
+
+// Calls the function for all rows of the box, on several threads. The sheet has room for them then.
+void Bitmap::inBands(const PixelBox& box, const std::function<void(const PixelBox&)>& paint) {
+    if (box.isEmpty()) return;
+    sheetFor(box);
+    // Several bands for each thread, since some hold more than others.
+    const std::int64_t most =
+        std::min<std::int64_t>(3 * std::max(std::thread::hardware_concurrency(), 1u), box.height());
+    const std::int64_t count =
+        std::clamp<std::int64_t>(std::int64_t{box.width()} * box.height() / leastBandArea, 1, most);
+    inParallel(count, 1, [&](std::int64_t i) {
+        const auto edge = [&](std::int64_t i) {
+            return box.top + static_cast<int>(i * box.height() / count);
+        };
+        paint({box.left, edge(i), box.right, edge(i + 1)});
+    });
 }
 
 Bitmap::Group Bitmap::endGroup() {
@@ -316,7 +361,9 @@ void Bitmap::paint(const Group& group) {
     if (group.space == space)
         return sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
     const SheetSource converted(*group.sheet, group.space, space);
-    sheetFor(box).paint(box, covered, converted, state.alpha, state.mode);
+    inBands(box, [&](const PixelBox& band) {
+        sheet->paint(band, covered, converted, state.alpha, state.mode);
+    });
 }
 
 void Bitmap::setSoftMask(const Group& group, std::optional<Luminosity> luminosity,

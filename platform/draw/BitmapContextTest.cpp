@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <random>
+
 namespace zerafin {
 namespace {
 
@@ -231,6 +234,52 @@ TEST(BitmapContext, keepsGradientsSharpAndInPlace) {
         context->drawLinearGradient(c.ramp, {0, 0}, {10, 0});
         for (int i = 0; i < 4; i++) EXPECT_NEAR(pixel(*context, 3 + i, 0)[0], c.pixels[i], 1) << i;
     }
+}
+
+// To the last bit, whatever the parts cut through.
+TEST(BitmapContext, drawsTheSameInParts) {
+    constexpr int width = 500, height = 700;
+    const ColorRamp ramp(ColorSpace::sRGB(), {{0, {1, 0, 0}, 1}, {1, {0, 0, 1}, 0.5}});
+    const auto draw = [&](DrawingContext& context) {
+        std::mt19937 random(1);
+        const auto number = [&](double low, double high) {
+            return std::uniform_real_distribution(low, high)(random);
+        };
+        for (int i = 0; i < 600; i++) {
+            const double reach = i % 50 == 0 ? 3e7 : i % 3 == 0 ? 900 : 60;
+            const Point middle{number(0, width), number(0, height)};
+            const auto point = [&] {
+                return middle + Point{number(-reach, reach), number(-reach, reach)};
+            };
+            PathBuilder path;
+            path.move(point());
+            for (int side = 0; side < 4; side++) {
+                if (i % 2)
+                    path.line(point());
+                else
+                    path.cubic(point(), point(), point());
+            }
+            path.close();
+            const SavedState saved(context);
+            context.setFillColor(rgb(number(0, 1), number(0, 1), number(0, 1), number(0, 1)));
+            context.setAntialiasing(i % 11 != 0);
+            if (i % 7 == 0) context.clip(Path::ellipse({point().x, 50.3, 200, 600}), {});
+            if (i % 5 == 0) context.setBlendMode(BlendMode::multiply), context.beginLayer();
+            if (i % 13 == 0) {
+                context.clip(path.build(), FillRule::evenOdd);
+                context.drawLinearGradient(ramp, middle, point());
+            } else {
+                context.fill(path.build(), i % 4 ? FillRule::evenOdd : FillRule::nonZero);
+            }
+            if (i % 5 == 0) context.endLayer();
+        }
+    };
+    const auto whole = sheet(width, height), divided = sheet(width, height);
+    draw(*whole);
+    std::atomic<int> parts = 0;
+    divided->drawInParts([&](DrawingContext& part) { parts++, draw(part); });
+    EXPECT_GT(parts, 1);
+    EXPECT_TRUE(whole->image() == divided->image());
 }
 
 TEST(BitmapContext, refusesImpossibleSizes) {

@@ -126,12 +126,16 @@ PixelBox PixelBox::around(const Rect& rect, const PixelBox& limits) {
             whole(std::ceil(rect.maxY()), limits.top, limits.bottom)};
 }
 
-CoverageScanner::CoverageScanner(int width, int height)
-    : surface(cairo_image_surface_create(CAIRO_FORMAT_A8, width, height)),
+CoverageScanner::CoverageScanner(int width, int height, int top, int bottom)
+    : picture{0, 0, width, height},
+      firstRow(std::max(top - 1, 0)),
+      stride(cairo_format_stride_for_width(CAIRO_FORMAT_A8, width)),
+      rows(static_cast<std::uint8_t*>(std::calloc(bottom - firstRow, stride))),
+      bytes(rows.get() - firstRow * stride),
+      surface(cairo_image_surface_create_for_data(bytes, CAIRO_FORMAT_A8, width, bottom,
+                                                  static_cast<int>(stride))),
       context(cairo_create(surface)) {
-    bytes = cairo_image_surface_get_data(surface);
-    stride = cairo_image_surface_get_stride(surface);
-    if (!bytes || cairo_status(context) != CAIRO_STATUS_SUCCESS) {
+    if (!rows || cairo_status(context) != CAIRO_STATUS_SUCCESS) {
         cairo_destroy(context);
         cairo_surface_destroy(surface);
         throw std::bad_alloc();
@@ -176,17 +180,20 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
     const PixelBox box = PixelBox::around(extent.inset(-1, -1), within);
     if (box.isEmpty()) return {*this, {}};
 
+    // The scan converter is less exact in the row in which a side begins. It mustn't seem to begin
+    // where the box does.
+    const int top = std::max(box.top - 1, firstRow);
     cairo_reset_clip(context);
     if (extent.intersected(box.rect()) != extent) {
         cairo_new_path(context);
-        cairo_rectangle(context, box.left, box.top, box.width(), box.height());
+        cairo_rectangle(context, box.left, top, box.width(), box.bottom - top);
         cairo_clip(context);
     }
     cairo_new_path(context);
     const bool isCut = window && extent.intersected(*window) != extent;
     if (isCut || extent.minX() < -farthestCoordinate || extent.minY() < -farthestCoordinate ||
         extent.maxX() > farthestCoordinate || extent.maxY() > farthestCoordinate) {
-        ViewClipper clipper(isCut ? *window : box.rect().inset(-16, -16));
+        ViewClipper clipper(isCut ? *window : picture.rect().inset(-16, -16));
         bool open = false;
         const auto finish = [&] {
             if (std::exchange(open, false)) clipper.emit(context);
@@ -216,6 +223,7 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
     Shape shape{*this, box};
     cairo_fill(context);
     cairo_surface_flush(surface);
+    if (top < box.top) std::memset(shape.row(box.left, top), 0, box.width());
     if (cairo_status(context) != CAIRO_STATUS_SUCCESS) {
         recover();
         throw std::bad_alloc();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <utility>
 
 #include "platform/base/Geometry.h"
@@ -53,8 +55,9 @@ struct Coverage {
 // Turns paths into coverage, on a sheet as large as the picture that is drawn.
 class CoverageScanner {
   public:
-    // Throws std::bad_alloc.
-    CoverageScanner(int width, int height);
+    // Only the rows from `top` to `bottom` are there for shapes. What they get doesn't depend on
+    // which ones these are. Throws std::bad_alloc.
+    CoverageScanner(int width, int height, int top, int bottom);
     ~CoverageScanner();
     CoverageScanner(const CoverageScanner&) = delete;
 
@@ -82,10 +85,17 @@ class CoverageScanner {
                const PixelBox& within, const Rect* window = nullptr);
 
   private:
+    struct Releaser {
+        void operator()(void* memory) const { std::free(memory); }
+    };
+
     void recover();  // the scan converter does nothing more after a failure
 
-    std::uint8_t* bytes;
-    std::ptrdiff_t stride;
+    const PixelBox picture;
+    const int firstRow;
+    const std::ptrdiff_t stride;
+    const std::unique_ptr<std::uint8_t, Releaser> rows;
+    std::uint8_t* const bytes;  // of the row 0, whether it is there or not
     _cairo_surface* surface;
     _cairo* context;
 };

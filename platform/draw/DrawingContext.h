@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -116,6 +117,10 @@ class DrawingContext {
     virtual void beginLayer(const std::optional<ColorSpace>&) = 0;
     void beginLayer() { beginLayer(std::nullopt); }
     virtual void endLayer() = 0;
+
+    // For much to draw: calls the function for parts of the clip, at once on several threads, or
+    // for all of it. It must draw the same each time, and leaves out pages of documents.
+    virtual void drawInParts(const std::function<void(DrawingContext& part)>& draw) { draw(*this); }
 
     // The space in which colours are mixed; absent where that is up to the reader of a file.
     virtual std::optional<ColorSpace> colorSpace() const = 0;

@@ -19,7 +19,7 @@ class TypedSheet final : public PixelSheet {
   public:
     void grow(const PixelBox& wanted) override {
         const PixelBox larger = extent.united(wanted);
-        if (larger == extent) return;
+        if (larger == extent) return void(pixels.edit());
         std::vector<T> room(static_cast<std::size_t>(larger.width()) * larger.height() * size);
         for (int y = extent.top; y < extent.bottom; y++)
             std::copy_n(pixel(extent.left, y), extent.width() * size,

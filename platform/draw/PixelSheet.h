@@ -31,7 +31,8 @@ class PixelSheet {
     virtual ~PixelSheet() = default;
 
     const PixelBox& box() const { return extent; }
-    // Makes room, transparent at first. Keeps what is there. Throws std::bad_alloc.
+    // Makes room, transparent at first. Keeps what is there. From then on, several threads may
+    // paint within it, each on rows of its own. Throws std::bad_alloc.
     virtual void grow(const PixelBox&) = 0;
 
     // Moves all pixels within the box, and transparent ones in.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 #include <set>
+#include <utility>
 
 #include "core/color/OKLabColor.h"
 #include "core/render/ArtworkRenderer.h"
@@ -51,20 +52,25 @@ void drawBackground(const SourceColor& background, PixelSize size, Profile profi
 // Leaves references out, and lets the host run now and then.
 void drawObjects(const ArtboardArtwork& artwork, DrawingContext& context, Profile profile,
                  const Task& task, std::set<std::string>& warnings) {
-    const ArtworkRenderer::Options options{.previewTarget = sourceSpace(profile)};
+    // Inks blend on sheets that all objects share. Others are drawn together as far as the host
+    // can wait.
+    const std::size_t countAtOnce = artwork.cmykBlendingProfile ? SIZE_MAX : 128;
+    DrawingObjects waiting;
+    const auto drawWaiting = [&] {
+        if (!ArtworkRenderer::draw(std::exchange(waiting, {}), context, artwork.cmykBlendingProfile,
+                                   {.previewTarget = sourceSpace(profile)}))
+            throw PNGExportError(PNGExportError::allocation);
+    };
     for (std::size_t i = 0; i < artwork.objects.size(); i++) {
         task.check();
         const DrawingObject& object = artwork.objects[i];
         if (object.geometry.is<ReferenceImage>()) continue;
         addWarnings(object, warnings);
-        if (!artwork.cmykBlendingProfile) ArtworkRenderer::draw(object, context, {options});
+        waiting.push_back(object);
+        if (waiting.size() == countAtOnce) drawWaiting();
         if (i % 8 == 0) task.yield();
     }
-    // Inks blend on sheets that all objects share.
-    if (artwork.cmykBlendingProfile &&
-        !ArtworkRenderer::draw(artwork.removingReferenceImages().objects, context,
-                               artwork.cmykBlendingProfile, options))
-        throw PNGExportError(PNGExportError::allocation);
+    drawWaiting();
 }
 
 Data encoded(const Image& image) {
