@@ -23,6 +23,9 @@ const char* describe(BooleanPathError::Reason reason) {
         case BooleanPathError::divisionTooComplex:
             return "Divide supports at most 256 contours/regions and 10,000 total anchors. "
                    "Simplify the selection; original artwork is unchanged.";
+        case BooleanPathError::resultTooComplex:
+            return "The result would have more than 256 contours or 10,000 anchors. Simplify the "
+                   "selection, or give it fewer dashes; original artwork is unchanged.";
         case BooleanPathError::invalidResult:
             return "The vector operation could not produce a supported editable path. Original "
                    "artwork is unchanged.";
@@ -45,8 +48,7 @@ void checkOperands(std::span<const Path> paths, std::size_t least) {
 }
 
 const Path& requireConvertible(const Path& path) {
-    if (!path.isEmpty() && !CompoundPath::fromPath(path))
-        throw BooleanPathError(BooleanPathError::invalidResult);
+    if (!path.isEmpty()) BooleanPaths::editable(path);
     return path;
 }
 
@@ -115,6 +117,15 @@ auto sortingKey(const DividedRegion& region) {
 
 BooleanPathError::BooleanPathError(Reason reason)
     : std::runtime_error(describe(reason)), cause(reason) {}
+
+CompoundPath BooleanPaths::editable(const Path& path) {
+    CompoundPath::Refusal refusal{};
+    if (auto compound = CompoundPath::fromPath(path, &refusal)) return std::move(*compound);
+    const bool isTooComplex = refusal == CompoundPath::Refusal::tooManyContours ||
+                              refusal == CompoundPath::Refusal::tooManyVertices;
+    throw BooleanPathError(isTooComplex ? BooleanPathError::resultTooComplex
+                                        : BooleanPathError::invalidResult);
+}
 
 Path BooleanPaths::combine(std::span<const Path> paths, BooleanOperation operation) {
     checkOperands(paths, operation == BooleanOperation::unite ? 1 : 2);

@@ -10,6 +10,8 @@
 
 namespace zerafin {
 
+struct CompoundPath;
+
 enum class BooleanOperation { unite, minusFront };
 
 constexpr std::pair<BooleanOperation, std::string_view> booleanOperationTexts[] = {
@@ -22,7 +24,7 @@ constexpr const auto& enumTexts(BooleanOperation) {
 
 class BooleanPathError : public std::runtime_error {
   public:
-    enum Reason { tooComplex, tooDetailed, divisionTooComplex, invalidResult };
+    enum Reason { tooComplex, tooDetailed, divisionTooComplex, resultTooComplex, invalidResult };
 
     BooleanPathError(Reason);
     Reason reason() const { return cause; }
@@ -46,6 +48,9 @@ struct SubtractedPath {
 // Shapes from whole paths, given back to front and filled by the even-odd rule. Every result that
 // is not empty can become a CompoundPath. They throw BooleanPathError.
 namespace BooleanPaths {
+
+// A result, or any other path, as an outline to edit.
+CompoundPath editable(const Path&);
 
 Path combine(std::span<const Path>, BooleanOperation);
 // Cuts the last path out of every other one that it overlaps, and leaves out the rest.

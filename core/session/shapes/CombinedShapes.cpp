@@ -33,10 +33,9 @@ std::vector<Path> areasOf(const DrawingObjects& objects) {
 }
 
 CompoundPath compoundOf(const Path& path) {
-    auto compound = CompoundPath::fromPath(path);
-    if (!compound) throw BooleanPathError(BooleanPathError::invalidResult);
-    compound->cleanOverlappingVertices();
-    return std::move(*compound);
+    CompoundPath compound = BooleanPaths::editable(path);
+    compound.cleanOverlappingVertices();
+    return compound;
 }
 
 // A new object that covers an area of the document and is painted like the source, or with its

@@ -261,4 +261,16 @@ TEST(ShapeCommands, sayWhatTheyNeed) {
     }
 }
 
+TEST(ConvertStroke, namesTheLimitThatDashesPass) {
+    auto border = painted(rectangle(1, {0, 0, 600, 800}), {}, red);
+    border.appearance.strokeStyle.isDashed = true;
+    border.appearance.strokeStyle.dash = border.appearance.strokeStyle.gap = 4;
+    TestSession session({border});
+    session.selectAll();
+    EXPECT_FALSE(session.convertStrokeToShape());
+    EXPECT_EQ(session.status(),
+              "The result would have more than 256 contours or 10,000 anchors. Simplify the "
+              "selection, or give it fewer dashes; original artwork is unchanged.");
+}
+
 }  // namespace zerafin::test
