@@ -10,7 +10,6 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/drags/Drag.h"
 #include "platform/path/Path.h"
-#include "platform/session/MainThread.h"
 
 namespace zerafin {
 
@@ -37,7 +36,7 @@ std::string DocumentSession::refusalReason() {
 DocumentSession::Snapshot DocumentSession::captureSnapshot() const {
     return {artboards(),   activeArtboardID(),    activeLayerID(),   objects(),
             selectedIDs(), pointEditing(),        selectedGuideID(), snapping(),
-            palette(),     defaultArtboardSize(), repeatOperation,   repeatCreatesCopies};
+            palette(),     defaultArtboardSize(), repeatOperation(), repeatCreatesCopies()};
 }
 
 void DocumentSession::restoreSnapshot(const Snapshot& snapshot) {
@@ -57,7 +56,7 @@ void DocumentSession::restoreSnapshot(const Snapshot& snapshot) {
 
 bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
                                  std::string actionName, CommitOptions options) {
-    requireMainThread();
+    const Command command(*this);
     const Snapshot before = options.before ? std::move(*options.before) : captureSnapshot();
     try {
         // An edited copy of a repeat hands its edit to the source, which may be linked.
@@ -78,6 +77,7 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     selectedIDs = selection;
     pruneSelection();
     clearPreviews();
+    message = "";
     if (documentContent() != before.content()) {
         repeatOperation = std::move(options.repeatOperation);
         repeatCreatesCopies = options.repeatCreatesCopies;
@@ -110,7 +110,8 @@ bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reas
 }
 
 bool DocumentSession::refuse(const std::string& reason) {
-    status = reason;
+    const Command command(*this);
+    message = reason;
     notify();
     return false;
 }
@@ -154,19 +155,17 @@ void DocumentSession::restore(const Snapshot& snapshot, const std::string& actio
     restoreSnapshot(snapshot);
     ++revision.edit();
     pruneSelection();
-    updateStatusHint();
     registerUndo(std::move(current), actionName);
     conformToolSettings();
 }
 
 void DocumentSession::stepUndo(void (UndoManager::*step)()) {
+    const Command command(*this);
     if (colorPickerDraft()) return cancelColorPicker();
     cancelGesture();
-    const auto revisionBefore = revision();
     (history.*step)();
     canUndo = history.canUndo();
     canRedo = history.canRedo();
-    if (revision() != revisionBefore) notify();
 }
 
 void DocumentSession::undo() {
@@ -178,7 +177,7 @@ void DocumentSession::redo() {
 }
 
 void DocumentSession::cancelGesture() {
-    requireMainThread();
+    const Command command(*this);
     colorPickerDraft = nullptr;
     clearPreviews();
     if (const auto running = drag()) {

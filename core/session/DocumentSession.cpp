@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cstdlib>
+#include <utility>
 
 #include "core/session/CanvasObjectIndex.h"
 #include "inspection/InspectionService.h"
@@ -55,7 +56,6 @@ DocumentSession::DocumentSession(Setup setup)
     artboards = SharedList<Artboard>{first};
     setActiveArtboardID(first.id);
     setActiveLayerID(first.layers.front().id);
-    updateStatusHint();
 }
 
 DocumentSession::~DocumentSession() = default;
@@ -69,8 +69,17 @@ void DocumentSession::withCanvasSelectionFeedback(const std::function<void()>& a
     });
 }
 
-void DocumentSession::notify() {
-    if (onChange && !holdsNotifications) onChange();
+DocumentSession::Command::Command(DocumentSession& session)
+    : session(session), changesBefore(session.observation.changeCount()) {
+    requireMainThread();
+    ++session.runningCommands;
+}
+
+DocumentSession::Command::~Command() {
+    if (--session.runningCommands > 0) return;
+    const bool isAsked = std::exchange(session.mustNotify, false);
+    if ((isAsked || session.observation.changeCount() != changesBefore) && session.onChange)
+        session.onChange();
 }
 
 NativeDocumentContent DocumentSession::documentContent() const {
@@ -95,7 +104,7 @@ Data DocumentSession::nativeDocumentData(
 
 std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
     std::span<const std::uint8_t> bytes) {
-    requireMainThread();
+    const Command command(*this);
     NativeDocumentFile file = NativeDocumentFormat::decodeFile(bytes);
     if (raiseToMinimumSize(file.content)) file.content.validate();
     fileSize = {};
@@ -105,8 +114,6 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
         // Another program wrote it more densely. It can be looked at, and edits say why they fail.
     }
 
-    // The host hears of it once, when everything is in its place.
-    holdsNotifications = true;
     observation.batch([&] {
         temporarySelectionRequested = false;
         cancelGesture();
@@ -136,7 +143,7 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
         editNewObjectAppearance = false;
         booleanMessage = "";
         setAlignmentTarget({});
-        repeatOperation.reset();
+        repeatOperation = std::nullopt;
         repeatCreatesCopies = false;
 
         closePanels(nullptr);
@@ -151,10 +158,7 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
         canUndo = false;
         canRedo = false;
         ++revision.edit();
-        updateStatusHint();
     });
-    holdsNotifications = false;
-    notify();
     return file.sessionWindow;
 }
 

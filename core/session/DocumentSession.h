@@ -61,11 +61,15 @@ class Task;
 //
 // A host feeds it the user's input, shows its properties and calls its commands, all on the main
 // thread. A property is read by calling it, `session.zoom()`. Who wants to be told of changes reads
-// inside track(), or sets `onChange`, which is called after every command that changed something
-// and after every refusal. Closing a panel and assigning a property are only told to track().
+// inside track(), or sets `onChange`, which is called once after every command that changed
+// something and after every refusal. Closing a panel and assigning a property are only told to
+// track().
 //
 // A command that can't be carried out returns false or nothing and leaves the document as it was;
 // `status` says why where the user could wonder. Every edit is one step of the history.
+//
+// Commands take copies of ids, sets and values: what they are handed may come from the session's
+// own properties, and change under their hands.
 class DocumentSession : public PaletteCommands {
     Observation observation;
     template <class T>
@@ -93,7 +97,7 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Observing
 
-    std::function<void()> onChange;
+    std::function<void()> onChange;  // must not throw
 
     // Runs the body and calls `changed` once, before the first change of anything that it read.
     [[nodiscard]] std::shared_ptr<Observation::Watch> track(const std::function<void()>& body,
@@ -133,7 +137,10 @@ class DocumentSession : public PaletteCommands {
     // ---- History
 
     Observed<bool> canUndo{observation}, canRedo{observation};
-    const UndoManager& undoManager() const { return history; }  // for the names in menus
+    const UndoManager& undoManager() const {  // for the names in menus
+        revision();                           // every step changes them
+        return history;
+    }
 
     void undo();
     void redo();
@@ -154,7 +161,7 @@ class DocumentSession : public PaletteCommands {
     bool isVisible(const DrawingObject&) const;
     bool isEditable(const DrawingObject&) const;
 
-    Observed<std::string> status{observation};  // one line for the user
+    std::string status() const;  // one line for the user: why a command was refused, or a hint
     // The shape that is being drawn: its box, its geometry and the object that it will be.
     Observed<std::optional<Rect>> preview{observation};
     Observed<std::optional<DrawingGeometry>> previewGeometry{observation};
@@ -212,7 +219,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<int> selectionZ() const;  // from 1, at the bottom of its layer
     std::optional<int> stackingPosition(const DrawingObject&) const;  // the same of any object
 
-    void select(const IDSet&);
+    void select(IDSet);
     void selectAll();
     void cycleSelection(bool backward);
 
@@ -233,15 +240,15 @@ class DocumentSession : public PaletteCommands {
     std::optional<DrawingLayer> activeLayer(const UUID& artboardID) const;
     bool canDraw() const;
 
-    void activateLayer(const UUID&);
+    void activateLayer(UUID);
     std::optional<UUID> addLayer();
-    bool renameLayer(const UUID&, std::string_view name);
-    bool setLayerVisibility(const UUID&, bool visible);
-    bool setLayerLocked(const UUID&, bool locked);
-    bool reorderLayer(const UUID&, std::size_t index);
-    bool deleteLayer(const UUID&, bool includingContents);
-    bool assignSelectionToLayer(const UUID&);
-    bool assignObjects(const IDSet&, const UUID& layerID);
+    bool renameLayer(UUID, std::string name);
+    bool setLayerVisibility(UUID, bool visible);
+    bool setLayerLocked(UUID, bool locked);
+    bool reorderLayer(UUID, std::size_t index);
+    bool deleteLayer(UUID, bool includingContents);
+    bool assignSelectionToLayer(UUID);
+    bool assignObjects(IDSet, UUID layerID);
 
     // ---- Guides and grid of the active artboard
 
@@ -252,10 +259,10 @@ class DocumentSession : public PaletteCommands {
     bool isMovingGuide() const;  // or drawing a new one out of a ruler
     bool isCreatingGuide() const;
 
-    void selectGuide(const UUID&);
+    void selectGuide(UUID);
     std::optional<UUID> addGuide(GuideOrientation, std::optional<double> position = {});
-    bool setGuidePosition(const UUID&, double);
-    bool deleteGuide(const UUID&);
+    bool setGuidePosition(UUID, double);
+    bool deleteGuide(UUID);
     bool clearGuides();
     bool setGuidesVisible(bool);
     bool setGridVisible(bool);
@@ -279,17 +286,17 @@ class DocumentSession : public PaletteCommands {
                               const PreviewColor& light) const;
     void setArtboardPreview(ArtboardPreview);
 
-    void activateArtboard(const UUID&);
+    void activateArtboard(UUID);
     std::optional<UUID> addArtboard(std::optional<Point> at = {});
     std::optional<UUID> createArtboardFromSelection();
     std::optional<std::string> newArtboardFromSelectionUnavailableReason() const;
-    bool useArtboardSizeAsDefault(const UUID&);
-    bool setPaletteOnly(bool, const UUID& artboardID);
+    bool useArtboardSizeAsDefault(UUID);
+    bool setPaletteOnly(bool, UUID artboardID);
     bool setArtboardGeometry(ArtboardField, double);
-    bool renameArtboard(const UUID&, std::string_view name);
-    bool setArtboardPreviewColor(const PreviewColor&);
-    bool setArtboardVisibility(const UUID&, bool visible);
-    bool setArtboardLocked(const UUID&, bool locked);
+    bool renameArtboard(UUID, std::string name);
+    bool setArtboardPreviewColor(PreviewColor);
+    bool setArtboardVisibility(UUID, bool visible);
+    bool setArtboardLocked(UUID, bool locked);
     bool reorderArtboard(UUID, std::size_t index);
     bool deleteArtboard(UUID, bool includingContents);
 
@@ -302,17 +309,17 @@ class DocumentSession : public PaletteCommands {
     bool canLockSelection() const;
     bool lockSelection();
     bool canUnlockObject(const UUID&) const;
-    bool unlockObject(const UUID&);
+    bool unlockObject(UUID);
     bool canUnlockAllObjects(const UUID& artboardID) const;
-    bool unlockAllObjects(const UUID& artboardID);
-    void reorderSelection(StackDirection);
+    bool unlockAllObjects(UUID artboardID);
+    bool reorderSelection(StackDirection);
     bool canDeleteSelection() const;
-    void deleteSelection(std::string actionName = "Delete");  // or the selected vertices
-    void duplicateSelection();
+    bool deleteSelection(std::string actionName = "Delete");  // or the selected vertices
+    bool duplicateSelection();
 
     std::optional<Data> copySelection() const;  // for the clipboard
-    bool paste(const Data&);
-    bool importReferenceImage(const Data&);
+    bool paste(Data);
+    bool importReferenceImage(Data);
 
     std::optional<std::string> paddingUnavailableReason() const;
     std::optional<std::string> paddingSelectionUnavailableReason() const;  // also during a drag
@@ -335,8 +342,8 @@ class DocumentSession : public PaletteCommands {
     void updateModifiers(GestureModifiers);
     void releaseTemporarySelection();
 
-    void beginArtboardMove(const UUID&, Point, bool duplicate);
-    void beginArtboardResize(const ArtboardResizeTarget&, Point);
+    bool beginArtboardMove(UUID, Point, bool duplicate);
+    bool beginArtboardResize(ArtboardResizeTarget, Point);
     bool beginGuideCreation(GuideOrientation, Point);
 
     bool isInteracting() const;  // a drag is running or about to
@@ -370,7 +377,7 @@ class DocumentSession : public PaletteCommands {
     Observed<std::vector<SnapMatch>> snapMatches{observation};  // of the running drag
     Observed<std::string> snapMessage{observation};
 
-    bool setSnapSettings(const SnapSettings&);
+    bool setSnapSettings(SnapSettings);
     bool setSnap(SnapKind, bool enabled);
     bool setPixelSnap(bool enabled);
     bool setScaleSnap(std::optional<bool> enabled, std::optional<double> base = {},
@@ -384,7 +391,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<double> geometryValue(GeometryField) const;
     bool setGeometry(GeometryField, double);
     bool setLineGeometry(LineField, double);
-    void nudge(double dx, double dy);
+    bool nudge(double dx, double dy);
     std::optional<std::string> rotationUnavailableReason() const;
     bool setRotation(double degrees);
     std::optional<std::string> flipUnavailableReason() const;
@@ -397,7 +404,7 @@ class DocumentSession : public PaletteCommands {
     bool repeatTransform(int count, bool copy);
 
     Observed<AlignmentTarget> alignmentTarget{observation};
-    void setAlignmentTarget(const AlignmentTarget&);
+    void setAlignmentTarget(AlignmentTarget);
     bool pickAlignmentTarget(Point view);
     std::string alignmentTargetDescription() const;
     std::optional<std::string> alignmentUnavailableReason() const;
@@ -415,15 +422,15 @@ class DocumentSession : public PaletteCommands {
     std::optional<BezierHandle> bezierHandle(Point document) const;
     std::optional<PathVertex> vertex(Point document) const;
 
-    void beginPointEditing(const UUID& objectID);
+    bool beginPointEditing(UUID objectID);
     void endPointEditing();
-    void selectVertices(const IDSet&);
-    void addPoint(Point view);  // to the outline there
+    void selectVertices(IDSet);
+    bool addPoint(Point view);  // to the outline there
     bool doubleClick(Point view);
-    void setPointSmooth(bool smooth, const UUID& vertexID);
-    void separatePointHandles(const UUID& vertexID);
+    bool setPointSmooth(bool smooth, UUID vertexID);
+    bool separatePointHandles(UUID vertexID);
     bool canSmoothObject(const UUID&) const;
-    bool smoothObject(const UUID&);
+    bool smoothObject(UUID);
     bool canSeparateSelected(PathSeparationMode) const;
     bool separateSelected(PathSeparationMode);
     bool canSeparateSelectedContours() const {
@@ -463,7 +470,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<std::string> concentricLinkUnavailableReason(const UUID& outerID,
                                                                const UUID& innerID) const;
     bool fitAndLinkObjects();
-    bool linkConcentricCorners(const UUID& outerID, const UUID& innerID);
+    bool linkConcentricCorners(UUID outerID, UUID innerID);
     bool unlinkObjects();
     bool setConcentricInnerRadius(double);
     bool setConcentricPadding(double);
@@ -501,7 +508,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<double> commonObjectOpacity() const;
     std::optional<ArtworkBlendMode> commonObjectBlendMode() const;
 
-    bool setPaint(PaintChannel, const Paint&);
+    bool setPaint(PaintChannel, Paint);
     bool canApplyFillExtremum() const;
     bool applyFillExtremum(bool lightest);
     bool setStrokeValue(StrokeField, double);
@@ -520,7 +527,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<std::string> colorPickerBakeVisibleColorUnavailableReason() const;
     VisibleColorBake prepareVisibleColorBake(const SourceColor& backdrop, SourceColor::Space target,
                                              bool matchPalette) const;
-    bool commitVisibleColorBake(const VisibleColorBake&, const SourceColor& backdrop,
+    bool commitVisibleColorBake(const VisibleColorBake&, SourceColor backdrop,
                                 SourceColor::Space target);
 
     // ---- Colour picker: begin, preview as often as you like, commit or cancel
@@ -541,12 +548,12 @@ class DocumentSession : public PaletteCommands {
     std::optional<double> colorPickerStrokeValue(StrokeField) const;
     std::optional<StrokeAlignment> colorPickerStrokeAlignment() const;
 
-    bool previewColorPickerPaint(const Paint&, PaintChannel);
+    bool previewColorPickerPaint(Paint, PaintChannel);
     bool previewColorPickerOpacity(double percent);
     bool previewColorPickerStrokeValue(StrokeField, double);
     bool previewColorPickerStrokeAlignment(StrokeAlignment);
     bool previewColorPickerGradient(PaintChannel, GradientPaint::Kind);
-    bool previewColorPickerGradient(PaintChannel, const GradientPaint&);
+    bool previewColorPickerGradient(PaintChannel, GradientPaint);
 
     // ---- Gradients
 
@@ -560,25 +567,25 @@ class DocumentSession : public PaletteCommands {
     std::vector<PlacedGradientHandle> gradientHandles() const;
     std::optional<GradientHandle> selectedGradientHandle() const;
     std::optional<UUID> gradientStopID(PaintChannel) const;
-    void selectGradientStop(PaintChannel, const UUID&);
+    void selectGradientStop(PaintChannel, UUID);
     void cycleGradientHandle(bool backward);
     bool nudgeGradientHandle(double dx, double dy);
-    bool resetGradientMidpoint(const UUID& stopID);
+    bool resetGradientMidpoint(UUID stopID);
 
-    bool setGradient(PaintChannel, const GradientPaint&);
+    bool setGradient(PaintChannel, GradientPaint);
     bool useGradient(PaintChannel, GradientPaint::Kind);
-    bool setGradientStop(PaintChannel, const UUID&, const SourceColor&);
-    bool setGradientStopLocation(PaintChannel, const UUID&, double location);
+    bool setGradientStop(PaintChannel, UUID, SourceColor);
+    bool setGradientStopLocation(PaintChannel, UUID, double location);
     std::optional<UUID> addGradientStop(PaintChannel, double location);
-    bool deleteGradientStop(PaintChannel, const UUID&);
+    bool deleteGradientStop(PaintChannel, UUID);
 
     // ---- Palette. Its edits are PaletteCommands; a PaletteEditingSession makes several of them
     // one step.
 
     bool applyPaletteMutation(const PaletteMutation&) override;
-    void setPalettePreview(std::optional<DocumentPalette> value, const DocumentPalette& original);
-    bool applySwatch(const UUID&, PaintChannel);
-    bool applyGradientSwatch(const UUID&, PaintChannel);
+    void setPalettePreview(std::optional<DocumentPalette> value, DocumentPalette original);
+    bool applySwatch(UUID, PaintChannel);
+    bool applyGradientSwatch(UUID, PaintChannel);
 
     // ---- Text
 
@@ -586,13 +593,12 @@ class DocumentSession : public PaletteCommands {
     std::optional<NativeText> selectedText() const;
     std::vector<std::string> missingTextFonts() const;
     std::optional<UUID> createText(Point view, std::optional<SharedList<TextRun>> = {});
-    bool setTextRuns(const SharedList<TextRun>&, const UUID& objectID,
-                     const std::optional<FontIntent>& fontChoice = {},
+    bool setTextRuns(SharedList<TextRun>, UUID objectID, std::optional<FontIntent> fontChoice = {},
                      std::span<const TextSpacingChange> = {});
-    bool setTextSpacing(const TextSpacingChange&);
-    bool applyTextFont(const TextFontChange&, bool remember);
-    bool setTextFont(const FontIntent&, bool remember);
-    void previewTextFont(const std::optional<TextFontChange>&);
+    bool setTextSpacing(TextSpacingChange);
+    bool applyTextFont(TextFontChange, bool remember);
+    bool setTextFont(FontIntent, bool remember);
+    void previewTextFont(std::optional<TextFontChange>);
 
   private:
     // ---- Editing: what every command goes through
@@ -600,17 +606,20 @@ class DocumentSession : public PaletteCommands {
     // The last transform, to be done again.
     struct Translation {
         Point offset;
+        bool operator==(const Translation&) const = default;
     };
     struct Resize {
         Size scale;
         Point anchor;  // as a fraction of the box; it stays where it is
 
         static Resize between(const Rect& from, const Rect& to);
+        bool operator==(const Resize&) const = default;
     };
     struct Rotation {
         double degrees;
         Point center;
         IDSet selection;
+        bool operator==(const Rotation&) const = default;
     };
     using RepeatOperation = std::variant<Translation, Resize, Rotation, ObjectFlipAxis>;
 
@@ -670,12 +679,26 @@ class DocumentSession : public PaletteCommands {
 
     UndoManager history{200, 1 << 30};
     FileSizeCheck fileSize;
-    std::optional<RepeatOperation> repeatOperation;
-    bool repeatCreatesCopies = false;
+    Observed<std::optional<RepeatOperation>> repeatOperation{observation};
+    Observed<bool> repeatCreatesCopies{observation};
 
-    void updateStatusHint();
-    void notify();                    // the host
-    bool holdsNotifications = false;  // while the document is only half in place
+    // Stands first in every command that does more than one thing. However many others it goes
+    // through, the host hears of it once, when the outermost one ends, and only if anything has
+    // changed or notify() was called.
+    class Command {
+      public:
+        explicit Command(DocumentSession&);
+        ~Command();
+
+      private:
+        DocumentSession& session;
+        const std::uint64_t changesBefore;
+    };
+    int runningCommands = 0;
+    void notify() { mustNotify = true; }  // within a command: also when nothing has changed
+    bool mustNotify = false;
+
+    Observed<std::string> message{observation};  // what `status` says instead of a hint
 
     // ---- What is shown
 
@@ -735,13 +758,11 @@ class DocumentSession : public PaletteCommands {
     Point nextArtboardPosition() const;
     ArtboardCopy duplicated(const Artboard&) const;
     const Artboard* draggedArtboardCopy() const;  // null unless one is being dragged
-    // Changes one artboard as a step of its own. The id is a copy, here and above: cancelling a
-    // drag may make another artboard the active one.
+    // Changes one artboard as a step of its own.
     bool editArtboard(UUID, std::string actionName, const std::function<void(Artboard&)>& change);
     bool commitLayers(SharedList<DrawingLayer>, std::string actionName,
                       std::optional<UUID> activeID, DrawingObjects);
-    bool editLayer(const UUID&, std::string actionName,
-                   const std::function<void(DrawingLayer&)>& change);
+    bool editLayer(UUID, std::string actionName, const std::function<void(DrawingLayer&)>& change);
 
     Observed<std::vector<UUID>> artboardStack{observation};  // the one on top last
     std::map<UUID, UUID> activeLayerByArtboard;
@@ -800,8 +821,9 @@ class DocumentSession : public PaletteCommands {
         UUID artboardID;
         Point start;  // in the view
         bool duplicate = false;
+        bool operator==(const PendingArtboardMove&) const = default;
     };
-    std::optional<PendingArtboardMove> pendingArtboardMove;
+    Observed<std::optional<PendingArtboardMove>> pendingArtboardMove{observation};
     void pressArtboardTitle(Point view, const UUID&, bool duplicate);
     void startPendingArtboardMove(Point view, GestureModifiers,
                                   const std::function<void()>& presentArtboard);
@@ -824,7 +846,7 @@ class DocumentSession : public PaletteCommands {
     };
     Observed<std::optional<TemporaryTool>> temporaryTool{observation};
     bool temporarySelectionRequested = false;
-    bool updateTemporaryTool();  // whether it switched
+    void updateTemporaryTool();
 
     // ---- Placing
 
@@ -865,7 +887,7 @@ class DocumentSession : public PaletteCommands {
     // The objects with vertices of the one in point editing moved. Nothing when that can't be.
     std::optional<DrawingObjects> movingSelectedVertices(const DrawingObjects&, const IDSet&,
                                                          bool keepsFractions, Point offset) const;
-    void bend(const UUID& vertexID, PointBend);
+    bool bend(const UUID& vertexID, PointBend);
     std::optional<SeparatedObjects> separationPlan(PathSeparationMode) const;
 
     // ---- Shapes

@@ -52,6 +52,48 @@ TEST(DocumentSession, opensWhatItSaved) {
     EXPECT_EQ(session.revision(), revision);
 }
 
+TEST(DocumentSession, tellsTheHostOnceAndWithTheHintUpToDate) {
+    const std::string select = "Click to select · Drag handles to resize";
+    const struct {
+        const char* name;
+        std::function<void(DocumentSession&)> run;
+        std::string status;
+    } cases[] = {
+        {"refused", [](auto& s) { s.setPadding(PaddingField::all, -1); },
+         "Padding must be whole nonnegative pixels; opposite insets cannot exceed the local box "
+         "size."},
+        {"the refusal is forgotten", [](auto& s) { s.setPadding(PaddingField::all, 1); }, select},
+        {"a drag is called off", [](auto& s) { s.nudge(1, 0); }, select},
+        {"remembered for the next object",
+         [](auto& s) { s.setPaint(PaintChannel::fill, SourceColor::rgb(1, 0, 0)); }, select},
+        {"another tool", [](auto& s) { s.setTool(EditorTool::line); }, "Drag to draw a line"},
+        {"a hidden layer", [](auto& s) { s.setLayerVisibility(s.layer().id, false); },
+         "Active layer is hidden or locked · choose an editable layer to draw"},
+        {"undo", [](auto& s) { s.undo(); }, "Drag to draw a line"},
+        {"text",
+         [](auto& s) {
+             s.createText({500, 500});
+         },
+         select},
+        {"several commands in one", [](auto& s) { s.importReferenceImage(picture()); }, select},
+    };
+    TestSession session({rectangle(1, {0, 0, 100, 100})});
+    session.setTool(EditorTool::selection);
+    session.select({id(1)});
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        if (c.name == std::string("a drag is called off")) {
+            session.beginGesture({50, 50}, {});
+            session.updateGesture({70, 50}, {});
+        }
+        std::vector<std::string> told;
+        session.onChange = [&] { told.push_back(session.status()); };
+        c.run(session);
+        session.onChange = nullptr;
+        EXPECT_EQ(told, std::vector{c.status});
+    }
+}
+
 TEST(DocumentSession, canSaveWithAsManyProfilesAsAFileHolds) {
     std::vector<DrawingObject> objects;
     for (int i = 0; i < 1024; ++i) {

@@ -8,6 +8,7 @@
 #include "core/color/BundledPalettes.h"
 #include "core/model/TestObjects.h"
 #include "core/session/DocumentSession.h"
+#include "platform/draw/Image.h"
 
 // What the tests of the editing session share.
 namespace zerafin::test {
@@ -31,6 +32,10 @@ struct TestSession : DocumentSession {
     }
 };
 
+inline Data picture() {
+    return Image(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255}).png();
+}
+
 // ---- Walks: whatever a user does, the session keeps its promises.
 
 using Random = std::mt19937_64;
@@ -41,6 +46,19 @@ inline int pick(Random& random, int count) {
 template <class List>
 const auto& pickFrom(Random& random, const List& list) {
     return list[pick(random, static_cast<int>(list.size()))];
+}
+
+// The id of one of these, or one that nothing has. A reference, since hosts hand in ids as they
+// find them in the session's properties, which the command may be about to change.
+template <class Records>
+const UUID& anyID(Random& random, const Records& records) {
+    static const UUID unknown = id(99);
+    if (records.empty() || !pick(random, 20)) return unknown;
+    const auto& chosen = *(records.begin() + pick(random, static_cast<int>(records.size())));
+    if constexpr (std::is_same_v<Records, IDSet>)
+        return chosen;
+    else
+        return chosen.id;
 }
 
 struct WalkStep {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <unordered_map>
@@ -52,11 +53,14 @@ class Observation {
         if (reading) reading->insert(property);
     }
     void willChange(Property property) {
+        ++changes;
         if (depth > 0)
             pending.insert(property);
         else
             announce(property);
     }
+
+    std::uint64_t changeCount() const { return changes; }  // those in batches, too
 
   private:
     void announcePending() noexcept;
@@ -66,6 +70,7 @@ class Observation {
     std::unordered_set<Property> pending;
     std::unordered_map<Property, std::vector<std::weak_ptr<Watch>>> watches;
     int depth = 0;
+    std::uint64_t changes = 0;
 };
 
 // A property of an observable object. Everybody reads it by calling it, `session.zoom()`; only its

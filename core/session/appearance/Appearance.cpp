@@ -89,6 +89,7 @@ std::optional<std::string> DocumentSession::newObjectColorUnavailableReason() co
 }
 
 void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSettings&)>& change) {
+    const Command command(*this);
     const DrawingToolSettings before = toolSettings();
     DrawingToolSettings edited = before;
     change(edited);
@@ -96,7 +97,6 @@ void DocumentSession::updateToolSettings(const std::function<void(DrawingToolSet
     toolSettings = edited;
     if (edited == before) return;
     if (toolPreferences) toolPreferences->store(edited, before);
-    notify();
 }
 
 std::set<EditorTool> DocumentSession::affectedTools(const IDSet& ids) const {
@@ -133,6 +133,7 @@ void DocumentSession::conformToolSettings() {
 // ---- Commands
 
 bool DocumentSession::applyAppearanceEdit(const AppearanceEdit& edit, std::string actionName) {
+    const Command command(*this);
     cancelGesture();
     if (!appearanceEditsSelection()) {
         DrawingToolSettings trial = toolSettings();
@@ -156,7 +157,7 @@ bool DocumentSession::canPaintSelection() const {
            });
 }
 
-bool DocumentSession::setPaint(PaintChannel channel, const Paint& paint) {
+bool DocumentSession::setPaint(PaintChannel channel, Paint paint) {
     if (!permitsPaint(paint) || (channel == PaintChannel::fill && !appearanceSupportsFill()))
         return false;
     return applyAppearanceEdit(AppearanceEdit::paint(channel, paint),
@@ -204,6 +205,7 @@ std::optional<std::string> DocumentSession::objectOpacityUnavailableReason() con
 }
 
 bool DocumentSession::setObjectOpacity(double percent) {
+    const Command command(*this);
     cancelGesture();
     if (!isPercentage(percent) || objectOpacityUnavailableReason()) return false;
     const auto edit = AppearanceEdit::opacity(percent);
@@ -241,6 +243,7 @@ bool DocumentSession::canApplyFillExtremum() const {
 }
 
 bool DocumentSession::applyFillExtremum(bool lightest) {
+    const Command command(*this);
     if (!canApplyFillExtremum()) return false;
     const double level = lightest ? 1 : 0;
     const Paint paint =

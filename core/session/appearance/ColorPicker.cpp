@@ -34,6 +34,7 @@ bool DocumentSession::canBeginColorPicker() const {
 }
 
 bool DocumentSession::beginColorPicker() {
+    const Command command(*this);
     if (!canBeginColorPicker()) return false;
     cancelGesture();
     colorPickerDraft =
@@ -43,7 +44,6 @@ bool DocumentSession::beginColorPicker() {
                                                                   .settingsBefore = toolSettings(),
                                                                   .objects = objects(),
                                                                   .settings = toolSettings()});
-    notify();
     return true;
 }
 
@@ -67,12 +67,13 @@ std::optional<DrawingObjects> DocumentSession::pickedObjects() const {
 }
 
 void DocumentSession::cancelColorPicker() {
+    const Command command(*this);
     if (!colorPickerDraft()) return;
     colorPickerDraft = nullptr;
-    notify();
 }
 
 bool DocumentSession::commitColorPicker() {
+    const Command command(*this);
     if (!hasCurrentColorPickerDraft()) {
         cancelColorPicker();
         return false;
@@ -85,7 +86,6 @@ bool DocumentSession::commitColorPicker() {
     // Other settings may have changed meanwhile; they stay.
     updateToolSettings(
         [&](auto& settings) { settings.takeChanges(draft->settings, draft->settingsBefore); });
-    notify();
     return true;
 }
 
@@ -96,9 +96,9 @@ PaintChannel DocumentSession::colorPickerChannel() const {
 }
 
 void DocumentSession::chooseColorPickerChannel(PaintChannel channel) {
+    const Command command(*this);
     palettePaintChannel = channel;
     colorPickerMemory.remember(channel);
-    notify();
 }
 
 std::string DocumentSession::colorPickerTargetLabel() const {
@@ -141,6 +141,7 @@ std::optional<StrokeAlignment> DocumentSession::colorPickerStrokeAlignment() con
 // ---- Previews
 
 bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit, const IDSet& others) {
+    const Command command(*this);
     if (!hasCurrentColorPickerDraft()) {
         cancelColorPicker();
         return false;
@@ -159,11 +160,10 @@ bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit, const ID
         edit.changeRemembered(draft->settings, drawnWith);
     if (!draft->editsSelection() && !draft->settings[draft->tool].isValid()) return false;
     colorPickerDraft = std::move(draft);
-    notify();
     return true;
 }
 
-bool DocumentSession::previewColorPickerPaint(const Paint& paint, PaintChannel channel) {
+bool DocumentSession::previewColorPickerPaint(Paint paint, PaintChannel channel) {
     if (isColorPicking() &&
         (!permitsPaint(paint) || (channel == PaintChannel::fill && !colorPickerSupportsFill())))
         return false;
@@ -188,14 +188,15 @@ bool DocumentSession::previewColorPickerStrokeAlignment(StrokeAlignment alignmen
 }
 
 bool DocumentSession::previewColorPickerGradient(PaintChannel channel, GradientPaint::Kind kind) {
+    const Command command(*this);
     const auto gradient = gradientOfKind(kind, colorPickerPaint(channel));
     if (!gradient || !previewColorPickerGradient(channel, *gradient)) return false;
     gradientChannel = std::nullopt;
-    notify();
     return true;
 }
 
-bool DocumentSession::previewColorPickerGradient(PaintChannel channel, const GradientPaint& value) {
+bool DocumentSession::previewColorPickerGradient(PaintChannel channel, GradientPaint value) {
+    const Command command(*this);
     const auto current = colorPickerPaint(channel);
     if (!current || !current->gradient()) return previewColorPickerPaint(value, channel);
     if (!value.isValid() ||

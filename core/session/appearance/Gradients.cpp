@@ -39,11 +39,11 @@ bool DocumentSession::canEditGradientOnCanvas(PaintChannel channel) const {
 }
 
 void DocumentSession::editGradientOnCanvas(std::optional<PaintChannel> channel) {
+    const Command command(*this);
     cancelGesture();
     if (channel && !canEditGradientOnCanvas(*channel)) channel.reset();
     if (channel) tool = EditorTool::selection;
     gradientChannel = channel;
-    notify();
 }
 
 // The object whose gradient is edited there.
@@ -116,14 +116,15 @@ void DocumentSession::rememberGradientHandle(PaintChannel channel, const Gradien
     if (handle.kind == GradientHandle::stop) selection.stops[channel] = handle.stopID;
 }
 
-void DocumentSession::selectGradientStop(PaintChannel channel, const UUID& id) {
+void DocumentSession::selectGradientStop(PaintChannel channel, UUID id) {
+    const Command command(*this);
     const auto gradient = commonGradient(channel);
     if (isInteracting() || !gradient || !findByID(gradient->stops, id)) return;
     rememberGradientHandle(channel, {GradientHandle::stop, id});
-    notify();
 }
 
 void DocumentSession::cycleGradientHandle(bool backward) {
+    const Command command(*this);
     const auto handles = gradientHandles();
     if (isInteracting() || handles.empty()) return;
     const auto selected = selectedGradientHandle();
@@ -132,7 +133,6 @@ void DocumentSession::cycleGradientHandle(bool backward) {
     const std::size_t from = found == handles.end() ? 0 : found - handles.begin();
     const auto& next = handles[(from + (backward ? handles.size() - 1 : 1)) % handles.size()];
     rememberGradientHandle(*gradientChannel(), next.handle);
-    notify();
 }
 
 bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
@@ -154,7 +154,8 @@ bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
     return moved && setGradient(*gradientChannel(), *moved);
 }
 
-bool DocumentSession::resetGradientMidpoint(const UUID& stopID) {
+bool DocumentSession::resetGradientMidpoint(UUID stopID) {
+    const Command command(*this);
     if (isInteracting() || !gradientChannel() || !canEditGradientOnCanvas(*gradientChannel()))
         return false;
     const auto changed = commonGradient(*gradientChannel())->settingMidpoint(stopID, 0.5);
@@ -165,7 +166,7 @@ bool DocumentSession::resetGradientMidpoint(const UUID& stopID) {
 
 // ---- In fields
 
-bool DocumentSession::setGradient(PaintChannel channel, const GradientPaint& value) {
+bool DocumentSession::setGradient(PaintChannel channel, GradientPaint value) {
     const auto current = commonGradient(channel);
     if (!current) return setPaint(channel, value);
     if (!value.isValid() ||
@@ -177,14 +178,14 @@ bool DocumentSession::setGradient(PaintChannel channel, const GradientPaint& val
 }
 
 bool DocumentSession::useGradient(PaintChannel channel, GradientPaint::Kind kind) {
+    const Command command(*this);
     const auto gradient = gradientOfKind(kind, commonPaint(channel));
     if (!gradient || !setGradient(channel, *gradient)) return false;
     editGradientOnCanvas(channel);
     return true;
 }
 
-bool DocumentSession::setGradientStop(PaintChannel channel, const UUID& id,
-                                      const SourceColor& color) {
+bool DocumentSession::setGradientStop(PaintChannel channel, UUID id, SourceColor color) {
     auto gradient = commonGradient(channel);
     const auto* stop = gradient ? findByID(gradient->stops, id) : nullptr;
     if (!stop) return false;
@@ -193,14 +194,14 @@ bool DocumentSession::setGradientStop(PaintChannel channel, const UUID& id,
     return setGradient(channel, *gradient);
 }
 
-bool DocumentSession::setGradientStopLocation(PaintChannel channel, const UUID& id,
-                                              double location) {
+bool DocumentSession::setGradientStopLocation(PaintChannel channel, UUID id, double location) {
     const auto gradient = commonGradient(channel);
     const auto moved = gradient ? gradient->movingStop(id, location) : std::nullopt;
     return moved && setGradient(channel, *moved);
 }
 
 std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, double location) {
+    const Command command(*this);
     auto gradient = commonGradient(channel);
     if (!gradient || gradient->stops.size() >= GradientPaint::maximumStops ||
         !(location >= 0 && location <= 1))
@@ -218,11 +219,10 @@ std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, doubl
     stops.insert(std::ranges::upper_bound(stops, location, {}, &GradientStop::location), added);
     if (!setGradient(channel, *gradient)) return std::nullopt;
     gradientSelection.edit().stops[channel] = added.id;
-    notify();
     return added.id;
 }
 
-bool DocumentSession::deleteGradientStop(PaintChannel channel, const UUID& id) {
+bool DocumentSession::deleteGradientStop(PaintChannel channel, UUID id) {
     auto gradient = commonGradient(channel);
     if (!gradient || gradient->stops.size() <= 2 || !findByID(gradient->stops, id)) return false;
     std::erase_if(gradient->stops.edit(), [&](const auto& stop) { return stop.id == id; });

@@ -148,8 +148,7 @@ VisibleColorBake DocumentSession::prepareVisibleColorBake(const SourceColor& bac
             .revision = revision()};
 }
 
-bool DocumentSession::commitVisibleColorBake(const VisibleColorBake& bake,
-                                             const SourceColor& backdrop,
+bool DocumentSession::commitVisibleColorBake(const VisibleColorBake& bake, SourceColor backdrop,
                                              SourceColor::Space target) {
     const auto* object = committedObjectIndex().find(bake.object.id);
     if (bake.sessionID != this || bake.revision != revision() ||

@@ -5,19 +5,9 @@
 
 namespace zerafin::test {
 
-namespace {
-
-Data picture() {
-    return Image(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255}).png();
-}
-
-}  // namespace
-
 std::vector<WalkStep> arrangeSteps() {
-    const auto any = [](auto& s, auto& r) {
-        return s.objects().empty() ? UUID() : pickFrom(r, s.objects()).id;
-    };
-    const auto board = [](auto& s, auto& r) { return pickFrom(r, s.artboards()).id; };
+    const auto any = [](auto& s, auto& r) -> const UUID& { return anyID(r, s.objects()); };
+    const auto board = [](auto& s, auto& r) -> const UUID& { return anyID(r, s.artboards()); };
     const auto hasRoom = [](auto& s) { return s.objects().size() < 60; };
     return {
         {"groupSelection", [](auto& s, auto&) { s.groupSelection(); }},

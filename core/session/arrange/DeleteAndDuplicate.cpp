@@ -17,32 +17,32 @@ bool DocumentSession::canDeleteSelection() const {
     return pointEditing() ? vertexDeletionPlan().has_value() : !selectedIDs().empty();
 }
 
-void DocumentSession::deleteSelection(std::string actionName) {
+bool DocumentSession::deleteSelection(std::string actionName) {
+    const Command command(*this);
     cancelGesture();
     if (!pointEditing()) {
-        commitEdit(objects().filtered(
-                       [&](const auto& object) { return !selectedIDs().contains(object.id); }),
-                   {}, std::move(actionName));
-        return;
+        if (selectedIDs().empty()) return false;
+        const auto stays = [&](const auto& object) { return !selectedIDs().contains(object.id); };
+        return commitEdit(objects().filtered(stays), {}, std::move(actionName));
     }
     auto remaining = vertexDeletionPlan();
-    if (!remaining) return;
+    if (!remaining) return false;
     const Snapshot before = captureSnapshot();
     pointEditing.edit()->selectedVertexIDs = {};
-    if (commitEdit(std::move(*remaining), selectedIDs(), "Delete Vertices", {.before = before}))
-        updateStatusHint();
+    return commitEdit(std::move(*remaining), selectedIDs(), "Delete Vertices", {.before = before});
 }
 
-void DocumentSession::duplicateSelection() {
+bool DocumentSession::duplicateSelection() {
     constexpr Point offset{10, 10};
+    const Command command(*this);
     cancelGesture();
-    if (pointEditing()) return;
+    if (pointEditing()) return false;
     const auto copies = remapConcentricLinks(selectedIn(objects()), offset);
-    if (copies.empty()) return;
+    if (copies.empty()) return false;
     DrawingObjects edited = objects();
     edited.append(copies);
-    commitEdit(std::move(edited), IDSet::of(copies), "Duplicate",
-               {.repeatOperation = Translation{offset}, .repeatCreatesCopies = true});
+    return commitEdit(std::move(edited), IDSet::of(copies), "Duplicate",
+                      {.repeatOperation = Translation{offset}, .repeatCreatesCopies = true});
 }
 
 }  // namespace zerafin

@@ -23,6 +23,7 @@ std::optional<std::string> DocumentSession::groupUnavailableReason() const {
 }
 
 bool DocumentSession::groupSelection() {
+    const Command command(*this);
     if (groupUnavailableReason()) return false;
     const UUID group = UUID::random();
     const auto grouped = changing(objects(), selectedIDs(),

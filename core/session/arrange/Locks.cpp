@@ -27,7 +27,7 @@ bool DocumentSession::canUnlockObject(const UUID& id) const {
     return !isInteracting() && !pointEditing() && object && object->isLocked;
 }
 
-bool DocumentSession::unlockObject(const UUID& id) {
+bool DocumentSession::unlockObject(UUID id) {
     return canUnlockObject(id) &&
            setLocked(committedObjectIndex().expandedToGroups({id}), false, "Unlock Object");
 }
@@ -41,7 +41,7 @@ bool DocumentSession::canUnlockAllObjects(const UUID& artboardID) const {
     return !isInteracting() && !pointEditing() && !lockedObjects(artboardID).empty();
 }
 
-bool DocumentSession::unlockAllObjects(const UUID& artboardID) {
+bool DocumentSession::unlockAllObjects(UUID artboardID) {
     return canUnlockAllObjects(artboardID) &&
            setLocked(IDSet::of(lockedObjects(artboardID)), false, "Unlock All Objects");
 }

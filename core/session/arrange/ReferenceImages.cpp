@@ -2,7 +2,8 @@
 
 namespace zerafin {
 
-bool DocumentSession::importReferenceImage(const Data& data) {
+bool DocumentSession::importReferenceImage(Data data) {
+    const Command command(*this);
     cancelGesture();
     if (pointEditing() || !canDraw()) return false;
     const auto pixels = ReferenceImage::pixelSize(data);

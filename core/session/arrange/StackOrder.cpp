@@ -22,9 +22,10 @@ DrawingObjects reorderingLayer(const DrawingObjects& objects, const UUID& layerI
     return objects.picking(order);
 }
 
-void DocumentSession::reorderSelection(StackDirection direction) {
+bool DocumentSession::reorderSelection(StackDirection direction) {
+    const Command command(*this);
     cancelGesture();
-    if (pointEditing()) return;
+    if (pointEditing() || selectedIDs().empty()) return false;
     DrawingObjects edited = objects();
     const auto isSelected = [&](std::size_t i) { return selectedIDs().contains(edited[i].id); };
     const bool down = direction == StackDirection::backward || direction == StackDirection::back;
@@ -41,7 +42,7 @@ void DocumentSession::reorderSelection(StackDirection direction) {
                         std::swap(stack[i - 1], stack[i]);
             if (down) std::ranges::reverse(stack);
         });
-    commitEdit(std::move(edited), selectedIDs(), "Reorder");
+    return commitEdit(std::move(edited), selectedIDs(), "Reorder");
 }
 
 }  // namespace zerafin

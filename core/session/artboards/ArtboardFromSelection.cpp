@@ -52,7 +52,6 @@ std::optional<UUID> DocumentSession::createArtboardFromSelection() {
     if (!commitEdit(std::move(edited), IDSet::of(copy.objects), "Copy Selection to Artboard",
                     {.before = before, .validatesLinkedGroups = false}))
         return std::nullopt;
-    updateStatusHint();
     return copy.board.id;
 }
 

@@ -93,8 +93,8 @@ PreviewColor DocumentSession::previewColor(const Artboard& board, const PreviewC
 }
 
 void DocumentSession::setArtboardPreview(ArtboardPreview mode) {
+    const Command command(*this);
     previewModes.edit()[activeArtboardID()] = mode;
-    notify();
 }
 
 void DocumentSession::setActiveArtboardID(const UUID& id) {
@@ -109,13 +109,14 @@ void DocumentSession::setActiveArtboardID(const UUID& id) {
     artboardStack = std::move(stack);
 }
 
-void DocumentSession::activateArtboard(const UUID& id) {
+void DocumentSession::activateArtboard(UUID id) {
+    const Command command(*this);
     if (!findByID(artboards(), id)) return;
     if (id == activeArtboardID()) {
         const auto stack = stackedArtboards();
         if (!stack.empty() && stack.back().id == id) return;
         setActiveArtboardID(id);
-        return notify();
+        return;
     }
     cancelGesture();
     setActiveArtboardID(id);
@@ -123,8 +124,6 @@ void DocumentSession::activateArtboard(const UUID& id) {
     ensureActiveLayer();
     selectedIDs = IDSet{};
     pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
 }
 
 // The layer that was active when the artboard was, or the first usable one.
@@ -149,6 +148,7 @@ Point DocumentSession::nextArtboardPosition() const {
 }
 
 std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
+    const Command command(*this);
     cancelGesture();
     if (artboards().size() >= maximumArtboards) return std::nullopt;
     const Artboard added{
@@ -166,11 +166,10 @@ std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
     selectedIDs = IDSet{};
     pointEditing = std::nullopt;
     if (!commitEdit(objects(), {}, "Add Artboard", {.before = before})) return std::nullopt;
-    updateStatusHint();
     return added.id;
 }
 
-bool DocumentSession::useArtboardSizeAsDefault(const UUID& id) {
+bool DocumentSession::useArtboardSizeAsDefault(UUID id) {
     const auto* board = findByID(artboards(), id);
     if (isInteracting() || !board) return false;
     const Snapshot before = captureSnapshot();
@@ -180,6 +179,7 @@ bool DocumentSession::useArtboardSizeAsDefault(const UUID& id) {
 
 bool DocumentSession::editArtboard(UUID id, std::string actionName,
                                    const std::function<void(Artboard&)>& change) {
+    const Command command(*this);
     cancelGesture();
     auto edited = artboards();
     const auto position = positionOf(id, edited);
@@ -189,13 +189,10 @@ bool DocumentSession::editArtboard(UUID id, std::string actionName,
 
     const Snapshot before = captureSnapshot();
     artboards = std::move(edited);
-    if (!commitEdit(objects(), selectedIDs(), std::move(actionName), {.before = before}))
-        return false;
-    updateStatusHint();
-    return true;
+    return commitEdit(objects(), selectedIDs(), std::move(actionName), {.before = before});
 }
 
-bool DocumentSession::setPaletteOnly(bool value, const UUID& id) {
+bool DocumentSession::setPaletteOnly(bool value, UUID id) {
     const auto* board = findByID(artboards(), id);
     if (!board || board->paletteOnly == value) return false;
     return editArtboard(id, "Use Palette Colors Only",
@@ -225,28 +222,29 @@ bool DocumentSession::setArtboardGeometry(ArtboardField field, double value) {
     });
 }
 
-bool DocumentSession::renameArtboard(const UUID& id, std::string_view name) {
+bool DocumentSession::renameArtboard(UUID id, std::string name) {
     std::string wanted(trimmed(name));
     if (wanted.empty()) wanted = nextArtboardName();
     return editArtboard(id, "Rename Artboard", [&](auto& board) { board.name = wanted; });
 }
 
-bool DocumentSession::setArtboardPreviewColor(const PreviewColor& color) {
+bool DocumentSession::setArtboardPreviewColor(PreviewColor color) {
     return editArtboard(activeArtboardID(), "Artboard Background",
                         [&](auto& board) { board.previewColor = color; });
 }
 
-bool DocumentSession::setArtboardVisibility(const UUID& id, bool visible) {
+bool DocumentSession::setArtboardVisibility(UUID id, bool visible) {
     return editArtboard(id, visible ? "Show Artboard" : "Hide Artboard",
                         [&](auto& board) { board.isVisible = visible; });
 }
 
-bool DocumentSession::setArtboardLocked(const UUID& id, bool locked) {
+bool DocumentSession::setArtboardLocked(UUID id, bool locked) {
     return editArtboard(id, locked ? "Lock Artboard" : "Unlock Artboard",
                         [&](auto& board) { board.isLocked = locked; });
 }
 
 bool DocumentSession::reorderArtboard(UUID id, std::size_t index) {
+    const Command command(*this);
     cancelGesture();
     const auto position = positionOf(id, artboards());
     if (index >= artboards().size() || !position) return false;
@@ -263,6 +261,7 @@ bool DocumentSession::reorderArtboard(UUID id, std::size_t index) {
 }
 
 bool DocumentSession::deleteArtboard(UUID id, bool includingContents) {
+    const Command command(*this);
     cancelGesture();
     const auto position = positionOf(id, artboards());
     if (artboards().size() < 2 || !position) return false;
@@ -278,10 +277,7 @@ bool DocumentSession::deleteArtboard(UUID id, bool includingContents) {
         setActiveArtboardID(neighbour);
         ensureActiveLayer();
     }
-    if (!commitEdit(std::move(remaining), selectedIDs(), "Delete Artboard", {.before = before}))
-        return false;
-    updateStatusHint();
-    return true;
+    return commitEdit(std::move(remaining), selectedIDs(), "Delete Artboard", {.before = before});
 }
 
 }  // namespace zerafin

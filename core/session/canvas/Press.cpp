@@ -1,7 +1,6 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/drags/Drag.h"
 #include "platform/base/FindByID.h"
-#include "platform/session/MainThread.h"
 
 namespace zerafin {
 
@@ -17,7 +16,7 @@ CanvasPressResult asking(Action action) {
 }  // namespace
 
 CanvasPressResult DocumentSession::pressCanvas(Point view, const CanvasPress& press) {
-    requireMainThread();
+    const Command command(*this);
     if (!view.isFinite()) return handled;
     updateModifiers(press.modifiers);
     const bool pans = press.modifiers.contains(GestureModifiers::pan);

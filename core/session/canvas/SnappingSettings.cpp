@@ -2,7 +2,8 @@
 
 namespace zerafin {
 
-bool DocumentSession::setSnapSettings(const SnapSettings& settings) {
+bool DocumentSession::setSnapSettings(SnapSettings settings) {
+    const Command command(*this);
     if (!settings.isValid()) return false;
     cancelGesture();
     const Snapshot before = captureSnapshot();

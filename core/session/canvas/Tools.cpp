@@ -3,6 +3,7 @@
 namespace zerafin {
 
 void DocumentSession::setTool(EditorTool next) {
+    const Command command(*this);
     cancelColorPicker();
     temporarySelectionRequested = false;
     cancelGesture();
@@ -10,12 +11,11 @@ void DocumentSession::setTool(EditorTool next) {
     gradientChannel = std::nullopt;
     selectedGuideID = std::nullopt;
     pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
 }
 
-bool DocumentSession::updateTemporaryTool() {
-    if (isInteracting() || temporarySelectionRequested == isTemporarilySelecting()) return false;
+void DocumentSession::updateTemporaryTool() {
+    if (isInteracting() || temporarySelectionRequested == isTemporarilySelecting()) return;
+    message = "";
     if (temporarySelectionRequested) {
         temporaryTool = TemporaryTool{tool(), pointEditing(), gradientChannel(), selectedIDs(),
                                       selectedGuideID()};
@@ -33,11 +33,10 @@ bool DocumentSession::updateTemporaryTool() {
         pruneSelection();
         prunePointEditing();
     }
-    updateStatusHint();
-    return true;
 }
 
 void DocumentSession::releaseTemporarySelection() {
+    const Command command(*this);
     temporarySelectionRequested = false;
     cancelGesture();
 }

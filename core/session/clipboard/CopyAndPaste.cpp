@@ -8,7 +8,8 @@ std::optional<Data> DocumentSession::copySelection() const {
     return ClipboardPayload::encode(selectedIn(stackingOrdered(objects())));
 }
 
-bool DocumentSession::paste(const Data& data) {
+bool DocumentSession::paste(Data data) {
+    const Command command(*this);
     cancelGesture();
     if (pointEditing() || !canDraw()) return false;
     auto pasted = ClipboardPayload::decode(data.span());

@@ -53,16 +53,16 @@ void DocumentSession::ArtboardMoveDrag::end(const Pointer&) {
     if (mode == session.previewModes().end()) return;
     const ArtboardPreview kept = mode->second;
     session.previewModes.edit()[copy->board.id] = kept;
-    session.notify();
 }
 
 // ---- In the session
 
-void DocumentSession::beginArtboardMove(const UUID& id, Point view, bool duplicate) {
+bool DocumentSession::beginArtboardMove(UUID id, Point view, bool duplicate) {
+    const Command command(*this);
     const auto* found = findByID(artboards(), id);
     if (!view.isFinite() || !found || !found->isVisible || found->isLocked ||
         (duplicate && artboards().size() >= maximumArtboards))
-        return;
+        return false;
     const Artboard moved = *found;
     if (isInteracting() || hasCurrentColorPickerDraft()) cancelGesture();
     const Snapshot before = captureSnapshot();
@@ -74,10 +74,10 @@ void DocumentSession::beginArtboardMove(const UUID& id, Point view, bool duplica
         NativeDocumentContent content = before.content();
         content.artboards.push_back(copy->board);
         content.objects.append(copy->objects);
-        if (!acceptsContent(content, before)) return;
+        if (!acceptsContent(content, before)) return false;
     }
     begin(std::make_shared<ArtboardMoveDrag>(*this, view, before, moved, std::move(copy)), {});
-    notify();
+    return true;
 }
 
 ArtboardCopy DocumentSession::duplicated(const Artboard& board) const {
@@ -95,8 +95,8 @@ ArtboardCopy DocumentSession::duplicated(const Artboard& board) const {
 
 void DocumentSession::startPendingArtboardMove(Point view, GestureModifiers modifiers,
                                                const std::function<void()>& presentArtboard) {
-    const PendingArtboardMove pressed = *pendingArtboardMove;
-    pendingArtboardMove.reset();
+    const PendingArtboardMove pressed = *pendingArtboardMove();
+    pendingArtboardMove = std::nullopt;
     beginArtboardMove(pressed.artboardID, pressed.start, pressed.duplicate);
     if (!isMovingArtboard()) return;
     updateGesture(view, modifiers);

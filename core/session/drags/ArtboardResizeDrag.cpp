@@ -61,7 +61,7 @@ bool DocumentSession::ArtboardResizeDrag::update(const Pointer& pointer) {
     session.artboardPreview = std::move(boards);
     session.transformPreview = std::move(objects);
     const auto whole = [](double extent) { return std::to_string(static_cast<long long>(extent)); };
-    session.status = "Resize artboard · " + whole(box.width) + " × " + whole(box.height) + " px";
+    session.message = "Resize artboard · " + whole(box.width) + " × " + whole(box.height) + " px";
     return true;
 }
 
@@ -71,16 +71,17 @@ void DocumentSession::ArtboardResizeDrag::end(const Pointer&) {
 
 // ---- In the session
 
-void DocumentSession::beginArtboardResize(const ArtboardResizeTarget& target, Point view) {
+bool DocumentSession::beginArtboardResize(ArtboardResizeTarget target, Point view) {
+    const Command command(*this);
     const auto* board = findByID(artboards(), target.artboardID);
     if (tool() != EditorTool::selection || !view.isFinite() || !board || !board->isVisible ||
         board->isLocked)
-        return;
+        return false;
     cancelGesture();
     const Snapshot before = captureSnapshot();
     activateArtboard(target.artboardID);
     begin(std::make_shared<ArtboardResizeDrag>(*this, view, before, target), {});
-    notify();
+    return true;
 }
 
 std::optional<ResizeHandle> DocumentSession::activeArtboardResize() const {

@@ -30,7 +30,7 @@ bool DocumentSession::CornerDrag::update(const Pointer& pointer) {
     DrawingObject rounded = object;
     rounded.geometry = object.geometry.withCornerRadius(radius);
     if (!rounded.isValid()) return false;
-    session.status =
+    session.message =
         "Corner radius " + shortNumberText(rounded.geometry.cornerRadius().value_or(0)) + " px";
     session.transformPreview = replacing(before.objects, std::move(rounded));
     return true;

@@ -56,7 +56,6 @@ bool DocumentSession::Drag::commit(DrawingObjects objects, const IDSet& selectio
     if (!session.commitEdit(std::move(objects), kept, std::move(actionName), std::move(options)))
         return false;
     session.presentSelectionInspector();
-    session.notify();
     return true;
 }
 
@@ -82,7 +81,6 @@ void DocumentSession::Drag::finishClick(const IDSet& selection) {
     session.selectedIDs = kept;
     session.pruneSelection();
     session.presentSelectionInspector();
-    session.notify();
 }
 
 }  // namespace zerafin

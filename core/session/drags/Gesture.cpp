@@ -14,7 +14,6 @@
 #include "core/session/drags/ResizeDrag.h"
 #include "core/session/drags/RotateDrag.h"
 #include "core/session/drags/ShapeDrag.h"
-#include "platform/session/MainThread.h"
 
 namespace zerafin {
 
@@ -30,7 +29,7 @@ bool wantsSelection(GestureModifiers modifiers) {
 // ---- Press
 
 void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
-    requireMainThread();
+    const Command command(*this);
     if (!view.isFinite()) return;
     temporarySelectionRequested = wantsSelection(modifiers);
     cancelGesture();
@@ -55,10 +54,7 @@ void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
     }
     if (!pans) {
         selectedGuideID = std::nullopt;
-        if (tool() != EditorTool::selection && !canDraw()) {
-            updateStatusHint();
-            return notify();
-        }
+        if (tool() != EditorTool::selection && !canDraw()) return;
     }
     if (std::holds_alternative<canvas::LineEndpoint>(target))
         beginPointEditing(selectedIDs().front());
@@ -70,7 +66,7 @@ void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
 
 void DocumentSession::begin(std::shared_ptr<Drag> next, GestureModifiers modifiers) {
     drag = next;
-    status = next->description();
+    message = next->description();
     if (!snapping().hasAttraction()) return;
     const IDSet excluded = next->objectsNotToSnapTo();
     next->scene.emplace(selectableObjects().filtered(
@@ -142,10 +138,10 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragOfObject(const Drawi
 
 void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
                                     const std::function<void()>& presentArtboard) {
-    requireMainThread();
+    const Command command(*this);
     if (!view.isFinite()) return;
-    if (pendingArtboardMove) {
-        if (length(view - pendingArtboardMove->start) >= clickDistance)
+    if (pendingArtboardMove()) {
+        if (length(view - pendingArtboardMove()->start) >= clickDistance)
             observation.batch([&] { startPendingArtboardMove(view, modifiers, presentArtboard); });
         return;
     }
@@ -163,28 +159,28 @@ void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
         refuseFailure();
         return;
     }
-    if (!snapMessage().empty()) status = snapMessage();
-    notify();
+    if (!snapMessage().empty()) message = snapMessage();
 }
 
 void DocumentSession::updateModifiers(GestureModifiers modifiers) {
+    const Command command(*this);
     temporarySelectionRequested = wantsSelection(modifiers);
-    if (updateTemporaryTool()) notify();
+    updateTemporaryTool();
     if (drag() && !isPanning()) updateGesture(drag()->lastPoint, modifiers);
 }
 
 // ---- Release
 
 void DocumentSession::endGesture(Point view, GestureModifiers modifiers) {
-    requireMainThread();
+    const Command command(*this);
     if (!view.isFinite()) return cancelGesture();
-    if (pendingArtboardMove && length(view - pendingArtboardMove->start) < clickDistance) {
-        const UUID clicked = pendingArtboardMove->artboardID;
-        pendingArtboardMove.reset();
+    if (pendingArtboardMove() && length(view - pendingArtboardMove()->start) < clickDistance) {
+        const UUID clicked = pendingArtboardMove()->artboardID;
+        pendingArtboardMove = std::nullopt;
         activateArtboard(clicked);
         temporarySelectionRequested = wantsSelection(modifiers);
         updateTemporaryTool();
-        return notify();
+        return;
     }
     updateGesture(view, modifiers);
     if (const auto running = drag()) running->end({view, modifiers});
@@ -197,7 +193,7 @@ void DocumentSession::commitDrawing(const Snapshot& before) {
     const ObjectAppearance appearance = newObjectAppearance(drawnWith);
     const auto colorReason = newObjectColorUnavailableReason();
     resetGestureState();
-    if (!drawn) return notify();
+    if (!drawn) return;
     if (colorReason) {
         refuse(*colorReason);
         return;
@@ -210,12 +206,11 @@ void DocumentSession::commitDrawing(const Snapshot& before) {
         return;
     updateToolSettings([&](auto& settings) { settings[drawnWith] = appearance; });
     presentSelectionInspector();
-    notify();
 }
 
 void DocumentSession::resetGestureState() {
     drag = nullptr;
-    pendingArtboardMove.reset();
+    pendingArtboardMove = std::nullopt;
     snapMatches = std::vector<SnapMatch>();
     snapMessage = "";
     preview = std::nullopt;
@@ -225,8 +220,8 @@ void DocumentSession::resetGestureState() {
     marquee = std::nullopt;
     transformPreview = std::nullopt;
     isPanning = false;
+    message = "";
     updateTemporaryTool();
-    updateStatusHint();
 }
 
 // ---- What runs
@@ -236,7 +231,7 @@ bool DocumentSession::isDragging(std::initializer_list<int> kinds) const {
 }
 
 bool DocumentSession::isInteracting() const {
-    return drag() || pendingArtboardMove;
+    return drag() || pendingArtboardMove();
 }
 bool DocumentSession::isMovingObjects() const {
     return isDragging({Drag::moving, Drag::copying});
@@ -264,14 +259,14 @@ bool DocumentSession::isCreatingGuide() const {
     return isDragging({Drag::creatingGuide});
 }
 bool DocumentSession::isMovingArtboard() const {
-    return pendingArtboardMove || isDragging({Drag::movingArtboard, Drag::copyingArtboard});
+    return pendingArtboardMove() || isDragging({Drag::movingArtboard, Drag::copyingArtboard});
 }
 bool DocumentSession::isCopyingArtboard() const {
     return isDragging({Drag::copyingArtboard}) ||
-           (pendingArtboardMove && pendingArtboardMove->duplicate);
+           (pendingArtboardMove() && pendingArtboardMove()->duplicate);
 }
 bool DocumentSession::isArtboardMovePending() const {
-    return pendingArtboardMove.has_value();
+    return pendingArtboardMove().has_value();
 }
 
 }  // namespace zerafin

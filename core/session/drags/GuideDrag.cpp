@@ -63,7 +63,7 @@ bool DocumentSession::GuideDrag::update(const Pointer& pointer) {
             board.layout.guidesVisible = true;
         }
     session.artboardPreview = std::move(boards);
-    session.status =
+    session.message =
         std::string(rawValue(moved.orientation)) + " guide · " + moved.positionText() + " px";
     return true;
 }
@@ -86,7 +86,6 @@ void DocumentSession::GuideDrag::end(const Pointer& pointer) {
     session.selectedGuideID = guide.id;
     session.pointEditing = std::nullopt;
     session.commitEdit(session.objects(), {}, "Add Guide", {.before = before});
-    session.updateStatusHint();
 }
 
 void DocumentSession::GuideDrag::cancel() {
@@ -94,6 +93,7 @@ void DocumentSession::GuideDrag::cancel() {
 }
 
 bool DocumentSession::beginGuideCreation(GuideOrientation orientation, Point view) {
+    const Command command(*this);
     if (!canAddGuide() || !view.isFinite()) return false;
     const double pointed = coordinate(orientation, worldPoint(view));
     const LayoutGuide guide{UUID::random(), orientation,

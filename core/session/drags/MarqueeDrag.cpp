@@ -63,7 +63,6 @@ void DocumentSession::MarqueeDrag::end(const Pointer&) {
     if (session.isTemporarilySelecting()) session.pruneSelection();
     session.resetGestureState();
     if (kind == marquee) session.presentSelectionInspector();
-    session.notify();
 }
 
 }  // namespace zerafin

@@ -22,7 +22,6 @@ class DocumentSession::PanDrag : public Drag {
     void end(const Pointer&) override {
         if (session.isTemporarilySelecting()) session.pruneSelection();
         session.resetGestureState();
-        session.notify();
     }
     void cancel() override { session.pan = startingPan; }
 

@@ -38,7 +38,7 @@ bool DocumentSession::RotateDrag::update(const Pointer& pointer) {
         return false;
     }
     session.transformPreview = std::abs(turn) > 1e-10 ? std::move(*preview) : before.objects;
-    session.status = "Rotate " + localizedNumber(angle + turn, 1) + "° · Shift snaps 10°";
+    session.message = "Rotate " + localizedNumber(angle + turn, 1) + "° · Shift snaps 10°";
     return true;
 }
 

@@ -33,7 +33,8 @@ bool DocumentSession::canClearGuides() const {
     return isUsable(artboard()) && !artboard().layout.guides.empty() && !isInteracting();
 }
 
-void DocumentSession::selectGuide(const UUID& id) {
+void DocumentSession::selectGuide(UUID id) {
+    const Command command(*this);
     cancelGesture();
     if (!isUsable(artboard()) || !artboard().layout.guidesVisible ||
         !findByID(artboard().layout.guides, id))
@@ -41,12 +42,11 @@ void DocumentSession::selectGuide(const UUID& id) {
     selectedGuideID = id;
     selectedIDs = IDSet{};
     pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
 }
 
 std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
                                               std::optional<double> position) {
+    const Command command(*this);
     if (!canAddGuide()) return std::nullopt;
     const Rect& box = artboard().bounds;
     const LayoutGuide guide{UUID::random(), orientation,
@@ -60,7 +60,7 @@ std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
     return guide.id;
 }
 
-bool DocumentSession::setGuidePosition(const UUID& id, double value) {
+bool DocumentSession::setGuidePosition(UUID id, double value) {
     if (!isUsable(artboard()) || !isWithinLimit(value) || !findByID(artboard().layout.guides, id))
         return false;
     return editArtboard(activeArtboardID(), "Move Guide", [&](auto& board) {
@@ -68,7 +68,7 @@ bool DocumentSession::setGuidePosition(const UUID& id, double value) {
     });
 }
 
-bool DocumentSession::deleteGuide(const UUID& id) {
+bool DocumentSession::deleteGuide(UUID id) {
     if (!isUsable(artboard()) || !findByID(artboard().layout.guides, id)) return false;
     return editArtboard(activeArtboardID(), "Delete Guide", [&](auto& board) {
         std::erase_if(board.layout.guides.edit(), [&](const auto& g) { return g.id == id; });

@@ -42,12 +42,11 @@ void DocumentSession::setActiveLayerID(const UUID& id) {
     activeLayerByArtboard[activeArtboardID()] = id;
 }
 
-void DocumentSession::activateLayer(const UUID& id) {
+void DocumentSession::activateLayer(UUID id) {
+    const Command command(*this);
     cancelGesture();  // it may bring another artboard back
     if (!findByID(layers(), id)) return;
     setActiveLayerID(id);
-    updateStatusHint();
-    notify();
 }
 
 // Commits other layers for the active artboard.
@@ -57,13 +56,12 @@ bool DocumentSession::commitLayers(SharedList<DrawingLayer> edited, std::string 
     for (auto& board : artboards.edit().edit())
         if (board.id == before.activeArtboardID) board.layers = std::move(edited);
     if (activeID) setActiveLayerID(*activeID);
-    if (!commitEdit(std::move(remaining), selectedIDs(), std::move(actionName), {.before = before}))
-        return false;
-    updateStatusHint();
-    return true;
+    return commitEdit(std::move(remaining), selectedIDs(), std::move(actionName),
+                      {.before = before});
 }
 
 std::optional<UUID> DocumentSession::addLayer() {
+    const Command command(*this);
     cancelGesture();
     if (layers().size() >= maximumLayers) return std::nullopt;
     auto edited = layers();
@@ -74,8 +72,9 @@ std::optional<UUID> DocumentSession::addLayer() {
     return added.id;
 }
 
-bool DocumentSession::editLayer(const UUID& id, std::string actionName,
+bool DocumentSession::editLayer(UUID id, std::string actionName,
                                 const std::function<void(DrawingLayer&)>& change) {
+    const Command command(*this);
     cancelGesture();
     auto edited = layers();
     const auto* layer = findByID(edited, id);
@@ -87,21 +86,22 @@ bool DocumentSession::editLayer(const UUID& id, std::string actionName,
            commitLayers(std::move(edited), std::move(actionName), std::nullopt, objects());
 }
 
-bool DocumentSession::renameLayer(const UUID& id, std::string_view name) {
+bool DocumentSession::renameLayer(UUID id, std::string name) {
     return editLayer(id, "Rename Layer", [&](auto& layer) { layer.name = trimmed(name); });
 }
 
-bool DocumentSession::setLayerVisibility(const UUID& id, bool visible) {
+bool DocumentSession::setLayerVisibility(UUID id, bool visible) {
     return editLayer(id, visible ? "Show Layer" : "Hide Layer",
                      [&](auto& layer) { layer.isVisible = visible; });
 }
 
-bool DocumentSession::setLayerLocked(const UUID& id, bool locked) {
+bool DocumentSession::setLayerLocked(UUID id, bool locked) {
     return editLayer(id, locked ? "Lock Layer" : "Unlock Layer",
                      [&](auto& layer) { layer.isLocked = locked; });
 }
 
-bool DocumentSession::reorderLayer(const UUID& id, std::size_t index) {
+bool DocumentSession::reorderLayer(UUID id, std::size_t index) {
+    const Command command(*this);
     cancelGesture();
     const auto* layer = findByID(layers(), id);
     if (!layer || index >= layers().size()) return false;
@@ -112,7 +112,8 @@ bool DocumentSession::reorderLayer(const UUID& id, std::size_t index) {
     return commitLayers(std::move(edited), "Reorder Layers", std::nullopt, objects());
 }
 
-bool DocumentSession::deleteLayer(const UUID& id, bool includingContents) {
+bool DocumentSession::deleteLayer(UUID id, bool includingContents) {
+    const Command command(*this);
     cancelGesture();
     const auto* layer = findByID(layers(), id);
     if (!layer || layers().size() < 2) return false;
@@ -127,11 +128,12 @@ bool DocumentSession::deleteLayer(const UUID& id, bool includingContents) {
     return commitLayers(std::move(edited), "Delete Layer", active, std::move(remaining));
 }
 
-bool DocumentSession::assignSelectionToLayer(const UUID& id) {
+bool DocumentSession::assignSelectionToLayer(UUID id) {
     return !pointEditing() && assignObjects(selectedIDs(), id);
 }
 
-bool DocumentSession::assignObjects(const IDSet& ids, const UUID& layerID) {
+bool DocumentSession::assignObjects(IDSet ids, UUID layerID) {
+    const Command command(*this);
     cancelGesture();
     const auto* target = findByID(layers(), layerID);
     if (ids.empty() || !target || !target->isVisible || target->isLocked) return false;
@@ -156,10 +158,7 @@ bool DocumentSession::assignObjects(const IDSet& ids, const UUID& layerID) {
         edited.push_back(std::move(object));
     }
     setActiveLayerID(layerID);
-    if (!commitEdit(std::move(edited), selectedIDs(), "Assign Layer", {.before = before}))
-        return false;
-    updateStatusHint();
-    return true;
+    return commitEdit(std::move(edited), selectedIDs(), "Assign Layer", {.before = before});
 }
 
 }  // namespace zerafin

@@ -7,6 +7,7 @@
 namespace zerafin {
 
 bool DocumentSession::applyPaletteMutation(const PaletteMutation& mutation) {
+    const Command command(*this);
     auto result = mutation.applying(palette());
     if (!result) return false;
     cancelGesture();
@@ -22,18 +23,18 @@ bool DocumentSession::applyPaletteMutation(const PaletteMutation& mutation) {
 }
 
 void DocumentSession::setPalettePreview(std::optional<DocumentPalette> value,
-                                        const DocumentPalette& original) {
+                                        DocumentPalette original) {
+    const Command command(*this);
     palettePreview =
         value ? std::optional(PalettePreview{original, std::move(*value)}) : std::nullopt;
-    notify();
 }
 
-bool DocumentSession::applySwatch(const UUID& id, PaintChannel channel) {
+bool DocumentSession::applySwatch(UUID id, PaintChannel channel) {
     const auto* swatch = findByID(palette().swatches, id);
     return swatch && setPaint(channel, SolidPaint{swatch->color, swatch->id});
 }
 
-bool DocumentSession::applyGradientSwatch(const UUID& id, PaintChannel channel) {
+bool DocumentSession::applyGradientSwatch(UUID id, PaintChannel channel) {
     const auto* swatch = findByID(palette().gradientSwatches, id);
     return swatch && setPaint(channel, swatch->gradient);
 }

@@ -15,22 +15,21 @@ class PaletteCommands {
 
     virtual bool applyPaletteMutation(const PaletteMutation&) = 0;
 
-    bool replacePalette(const DocumentPalette&);
-    bool newEmptyPalette(const std::string& name);
-    bool makeEditablePaletteCopy(const std::optional<std::string>& name = {});
-    bool renamePalette(const std::string&);
-    std::optional<UUID> addSwatch(const std::string& name, const SourceColor&);
-    bool editSwatch(const UUID&, const std::optional<std::string>& name,
-                    const std::optional<SourceColor>& = {});
-    bool deleteSwatch(const UUID&);
-    bool moveSwatch(const UUID&, std::size_t index);
-    std::optional<UUID> addGradientSwatch(const std::string& name, const GradientPaint&);
-    bool editGradientSwatch(const UUID&, const std::optional<std::string>& name,
-                            const std::optional<GradientPaint>& = {});
-    bool deleteGradientSwatch(const UUID&);
-    std::optional<UUID> duplicateGradientSwatch(const UUID&);
-    bool moveGradientSwatch(const UUID&, std::size_t index);
-    bool applyGeneratedPalette(const PaletteGeneration&, bool replace);
+    bool replacePalette(DocumentPalette);
+    bool newEmptyPalette(std::string name);
+    bool makeEditablePaletteCopy(std::optional<std::string> name = {});
+    bool renamePalette(std::string);
+    std::optional<UUID> addSwatch(std::string name, SourceColor);
+    bool editSwatch(UUID, std::optional<std::string> name, std::optional<SourceColor> = {});
+    bool deleteSwatch(UUID);
+    bool moveSwatch(UUID, std::size_t index);
+    std::optional<UUID> addGradientSwatch(std::string name, GradientPaint);
+    bool editGradientSwatch(UUID, std::optional<std::string> name,
+                            std::optional<GradientPaint> = {});
+    bool deleteGradientSwatch(UUID);
+    std::optional<UUID> duplicateGradientSwatch(UUID);
+    bool moveGradientSwatch(UUID, std::size_t index);
+    bool applyGeneratedPalette(PaletteGeneration, bool replace);
 
   protected:
     virtual const DocumentPalette& editedPalette() const = 0;

@@ -76,10 +76,9 @@ void PaletteEditingSession::cancel() {
     startFrom(initialPalette());
 }
 
-void PaletteEditingSession::startFrom(const DocumentPalette& start) {
-    const DocumentPalette kept = start;
-    initialPalette = kept;
-    palette = kept;
+void PaletteEditingSession::startFrom(DocumentPalette start) {
+    initialPalette = start;
+    palette = std::move(start);
     history.removeAllActions();
     ++revision.edit();
     showInDocument();

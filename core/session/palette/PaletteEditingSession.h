@@ -67,7 +67,7 @@ class PaletteEditingSession : public PaletteCommands {
     void change(DocumentPalette, const std::string& actionName);
     void step(void (UndoManager::*)());
     void showInDocument();
-    void startFrom(const DocumentPalette&);
+    void startFrom(DocumentPalette);
     void finishChange();
 
     const std::shared_ptr<DocumentSession> document;

@@ -23,12 +23,14 @@ std::string_view nameOf(const AlignmentTarget& target) {
 
 }  // namespace
 
-void DocumentSession::setAlignmentTarget(const AlignmentTarget& target) {
+void DocumentSession::setAlignmentTarget(AlignmentTarget target) {
+    const Command command(*this);
     alignmentTarget = target;
     lastAlignment.edit().reset();
 }
 
 bool DocumentSession::pickAlignmentTarget(Point view) {
+    const Command command(*this);
     if (isInteracting() || pointEditing() || !view.isFinite()) return false;
     const Point master = masterPoint(view);
     AlignmentTarget target;
@@ -37,7 +39,6 @@ bool DocumentSession::pickAlignmentTarget(Point view) {
     else if (const auto board = artboardAt(master); board && board->id != activeArtboardID())
         target = {AlignmentTarget::artboardReference, board->id};
     setAlignmentTarget(target);
-    notify();
     return true;
 }
 
@@ -119,6 +120,7 @@ std::optional<std::string> DocumentSession::alignmentUnavailableReason(
 }
 
 bool DocumentSession::align(ArtworkAlignment alignment, std::optional<AlignmentTarget> explicitly) {
+    const Command command(*this);
     const AlignmentTarget target = explicitly.value_or(alignmentTarget());
     if (alignmentUnavailableReason(target)) return false;
 

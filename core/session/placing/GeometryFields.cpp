@@ -96,6 +96,7 @@ bool DocumentSession::commitMove(Point offset, std::string actionName) {
 }
 
 bool DocumentSession::setGeometry(GeometryField field, double value) {
+    const Command command(*this);
     cancelGesture();
     const bool isSize = field == GeometryField::width || field == GeometryField::height;
     if (pointEditing()) return false;
@@ -171,6 +172,7 @@ bool DocumentSession::setStackingPosition(double value) {
 }
 
 bool DocumentSession::setLineGeometry(LineField field, double value) {
+    const Command command(*this);
     cancelGesture();
     if (!isWithinLimit(value)) return false;
     const bool isThickness = field == LineField::thickness;
@@ -180,7 +182,6 @@ bool DocumentSession::setLineGeometry(LineField field, double value) {
     if (!selected) {
         if (!isThickness || value < 1) return false;
         rememberLineThickness(value);
-        notify();
         return true;
     }
     LineGeometry line = *selected;
@@ -204,25 +205,25 @@ bool DocumentSession::setLineGeometry(LineField field, double value) {
     return true;
 }
 
-void DocumentSession::nudge(double dx, double dy) {
+bool DocumentSession::nudge(double dx, double dy) {
+    const Command command(*this);
     cancelGesture();
     const Point step{std::round(dx), std::round(dy)};
-    if (!isWithinLimit(step) || step == Point{}) return;
+    if (!isWithinLimit(step) || step == Point{}) return false;
     if (pointEditing()) {
-        if (auto edited = movingSelectedVertices(objects(), pointEditing()->selectedVertexIDs,
-                                                 !snapping().pixel, step))
-            commitEdit(std::move(*edited), selectedIDs(), "Nudge Vertices");
-        return;
+        auto edited = movingSelectedVertices(objects(), pointEditing()->selectedVertexIDs,
+                                             !snapping().pixel, step);
+        return edited && commitEdit(std::move(*edited), selectedIDs(), "Nudge Vertices");
     }
     const auto x = geometryValue(GeometryField::x), y = geometryValue(GeometryField::y);
     const bool areEditable = std::ranges::all_of(objects(), [&](const auto& object) {
         return !selectedIDs().contains(object.id) || isEditable(object);
     });
-    if (!x || !y || !areEditable) return;
+    if (!x || !y || !areEditable) return false;
     Point way = step;
     if (snapping().pixel)
         way = {wholePixelTarget(*x, step.x) - *x, wholePixelTarget(*y, step.y) - *y};
-    commitMove(way, "Nudge");
+    return commitMove(way, "Nudge");
 }
 
 }  // namespace zerafin

@@ -82,6 +82,7 @@ std::optional<std::string> DocumentSession::resetBoundingBoxUnavailableReason() 
 }
 
 bool DocumentSession::setRotation(double degrees) {
+    const Command command(*this);
     cancelGesture();
     if (!isWithinLimit(degrees)) return false;
     if (const auto reason = rotationUnavailableReason()) return refuse(*reason);
@@ -94,6 +95,7 @@ bool DocumentSession::setRotation(double degrees) {
 }
 
 bool DocumentSession::flipSelection(ObjectFlipAxis axis) {
+    const Command command(*this);
     cancelGesture();
     if (const auto reason = flipUnavailableReason()) return refuse(*reason);
     return commitTransform(
@@ -162,7 +164,7 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
 }
 
 bool DocumentSession::canRepeatTransform() const {
-    if (!repeatOperation || isInteracting() || pointEditing() || colorPickerDraft() ||
+    if (!repeatOperation() || isInteracting() || pointEditing() || colorPickerDraft() ||
         selectedIDs().empty())
         return false;
     std::size_t usable = 0;
@@ -170,13 +172,13 @@ bool DocumentSession::canRepeatTransform() const {
         usable += selectedIDs().contains(object.id) && object.artboardID == activeArtboardID() &&
                   isEditable(object);
     if (usable != selectedIDs().size()) return false;
-    if (std::holds_alternative<Rotation>(*repeatOperation)) return !rotationUnavailableReason();
-    if (std::holds_alternative<ObjectFlipAxis>(*repeatOperation)) return canFlipSelection();
+    if (std::holds_alternative<Rotation>(*repeatOperation())) return !rotationUnavailableReason();
+    if (std::holds_alternative<ObjectFlipAxis>(*repeatOperation())) return canFlipSelection();
     return true;
 }
 
 bool DocumentSession::repeatLastTransform() {
-    return repeatTransform(1, repeatCreatesCopies);
+    return repeatTransform(1, repeatCreatesCopies());
 }
 
 bool DocumentSession::repeatTransform(int count, bool copy) {
@@ -185,7 +187,7 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
         (NativeDocumentContent::maximumObjects - objects().size()) / count < selectedIDs().size())
         return false;
 
-    RepeatOperation operation = *repeatOperation;
+    RepeatOperation operation = *repeatOperation();
     auto* rotation = std::get_if<Rotation>(&operation);
     if (rotation && rotation->selection != selectedIDs()) {
         const auto pivot = selectionPivot();

@@ -27,9 +27,10 @@ std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const Draw
 
 // ---- Adding
 
-void DocumentSession::addPoint(Point view) {
+bool DocumentSession::addPoint(Point view) {
+    const Command command(*this);
     constexpr double reach = 6;  // in view points
-    if (isInteracting() || !view.isFinite()) return;
+    if (isInteracting() || !view.isFinite()) return false;
     const Point point = worldPoint(view);
     std::vector<UUID> linked;
     for (const auto& pair : concentricPairs()) {
@@ -58,7 +59,7 @@ void DocumentSession::addPoint(Point view) {
                                              consider(object);
                                              return false;  // a lower one may be nearer
                                          });
-    if (!nearest) return;
+    if (!nearest) return false;
 
     const Snapshot before = captureSnapshot();
     CompoundPath& path = nearest->editable.nodes;
@@ -67,27 +68,27 @@ void DocumentSession::addPoint(Point view) {
     pointEditing = nearest->state;
     setActiveLayerID(edited.layerID);
     if (!commitEdit(replacing(objects(), edited), {edited.id}, "Add Point", {.before = before}))
-        return;
+        return false;
     presentSelectionInspector();
-    updateStatusHint();
+    return true;
 }
 
 // ---- Bending
 
-void DocumentSession::setPointSmooth(bool smooth, const UUID& vertexID) {
-    bend(vertexID, smooth ? PointBend::smooth : PointBend::corner);
+bool DocumentSession::setPointSmooth(bool smooth, UUID vertexID) {
+    return bend(vertexID, smooth ? PointBend::smooth : PointBend::corner);
 }
 
-void DocumentSession::separatePointHandles(const UUID& vertexID) {
-    bend(vertexID, PointBend::separate);
+bool DocumentSession::separatePointHandles(UUID vertexID) {
+    return bend(vertexID, PointBend::separate);
 }
 
 // A selected point stands for the whole selection.
-void DocumentSession::bend(const UUID& vertexID, PointBend how) {
-    if (isInteracting() || !pointEditing()) return;
+bool DocumentSession::bend(const UUID& vertexID, PointBend how) {
+    if (isInteracting() || !pointEditing()) return false;
     const auto* object = committedObjectIndex().find(pointEditing()->objectID);
     auto editable = object ? curveEditableObject(*object, *pointEditing()) : std::nullopt;
-    if (!editable) return;
+    if (!editable) return false;
 
     const Snapshot before = captureSnapshot();
     const IDSet& selected = pointEditing()->selectedVertexIDs;
@@ -105,8 +106,8 @@ void DocumentSession::bend(const UUID& vertexID, PointBend how) {
     const auto edited = objectWithCompound(std::move(path), editable->object);
     pointEditing.edit()->selectedVertexIDs =
         bent.intersected(IDSet::of(distinctVertices(edited, *pointEditing())));
-    commitEdit(replacing(objects(), edited), selectedIDs(), std::string(rawValue(how)),
-               {.before = before});
+    return commitEdit(replacing(objects(), edited), selectedIDs(), std::string(rawValue(how)),
+                      {.before = before});
 }
 
 // ---- Smoothing
@@ -120,7 +121,8 @@ bool DocumentSession::canSmoothObject(const UUID& id) const {
                     std::ranges::any_of(path->openContours, canBend));
 }
 
-bool DocumentSession::smoothObject(const UUID& id) {
+bool DocumentSession::smoothObject(UUID id) {
+    const Command command(*this);
     if (!canSmoothObject(id)) return false;
     const DrawingObject original = *committedObjectIndex().find(id);
     const bool isEdited = pointEditing() && pointEditing()->objectID == id;
@@ -173,6 +175,7 @@ bool DocumentSession::canSeparateSelected(PathSeparationMode mode) const {
 }
 
 bool DocumentSession::separateSelected(PathSeparationMode mode) {
+    const Command command(*this);
     std::optional<SeparatedObjects> plan;
     try {
         plan = separationPlan(mode);
@@ -184,10 +187,7 @@ bool DocumentSession::separateSelected(PathSeparationMode mode) {
     DrawingObjects edited = replacing(objects(), std::move(plan->remaining));
     const auto place = std::ranges::find(edited, pointEditing()->objectID, &DrawingObject::id);
     edited.insert(place - edited.begin() + 1, {std::move(plan->separated)});
-    if (!commitEdit(std::move(edited), {separatedID}, std::string(rawValue(mode)))) return false;
-    updateStatusHint();
-    notify();
-    return true;
+    return commitEdit(std::move(edited), {separatedID}, std::string(rawValue(mode)));
 }
 
 }  // namespace zerafin

@@ -10,22 +10,19 @@ namespace zerafin {
 
 // ---- Entering and leaving
 
-void DocumentSession::beginPointEditing(const UUID& id) {
+bool DocumentSession::beginPointEditing(UUID id) {
+    const Command command(*this);
     cancelGesture();
     gradientChannel = std::nullopt;
     const auto* object = committedObjectIndex().find(id);
     const PointEditingState state(id);
     if (!object || !object->groupPath.empty() || !isEditable(*object) ||
         !editableCurveNodes(*object, state))
-        return;
-    if (!linkedObjectIDs(id).empty()) {
-        refuse("Unlink the concentric pair before editing its vertices.");
-        return;
-    }
-    if (object->padding) {
-        refuse("Clear padding before converting a layout box to editable vertices.");
-        return;
-    }
+        return false;
+    if (!linkedObjectIDs(id).empty())
+        return refuse("Unlink the concentric pair before editing its vertices.");
+    if (object->padding)
+        return refuse("Clear padding before converting a layout box to editable vertices.");
     const UUID layerID = object->layerID;
     activateArtboard(object->artboardID);
     setActiveLayerID(layerID);
@@ -34,8 +31,7 @@ void DocumentSession::beginPointEditing(const UUID& id) {
     selectedIDs = IDSet{id};
     pointEditing = state;
     presentSelectionInspector();
-    updateStatusHint();
-    notify();
+    return true;
 }
 
 bool DocumentSession::hasFreePoints(const DrawingObject& object) const {
@@ -55,13 +51,13 @@ void DocumentSession::prunePointEditing() {
 }
 
 void DocumentSession::endPointEditing() {
+    const Command command(*this);
     cancelGesture();
     pointEditing = std::nullopt;
-    updateStatusHint();
-    notify();
 }
 
 bool DocumentSession::doubleClick(Point view) {
+    const Command command(*this);
     if (!view.isFinite()) return false;
     cancelGesture();
     if (!pointEditing()) {
@@ -115,11 +111,11 @@ std::vector<BezierHandle> DocumentSession::bezierHandles() const {
     return handles;
 }
 
-void DocumentSession::selectVertices(const IDSet& ids) {
+void DocumentSession::selectVertices(IDSet ids) {
+    const Command command(*this);
     cancelGesture();
     if (!pointEditing()) return;
     pointEditing.edit()->selectedVertexIDs = ids.intersected(IDSet::of(editingVertices()));
-    notify();
 }
 
 }  // namespace zerafin

@@ -21,7 +21,8 @@ std::size_t next(const List& list, bool backward, std::size_t without, Test isSe
 
 }  // namespace
 
-void DocumentSession::select(const IDSet& ids) {
+void DocumentSession::select(IDSet ids) {
+    const Command command(*this);
     cancelGesture();
     gradientChannel = std::nullopt;
     selectedGuideID = std::nullopt;
@@ -43,8 +44,6 @@ void DocumentSession::select(const IDSet& ids) {
     selectedIDs = std::move(selected);
 
     presentSelectionInspector();
-    updateStatusHint();
-    notify();
 }
 
 void DocumentSession::selectAll() {
@@ -55,6 +54,7 @@ void DocumentSession::selectAll() {
 }
 
 void DocumentSession::cycleSelection(bool backward) {
+    const Command command(*this);
     selectedGuideID = std::nullopt;
     if (pointEditing()) {
         const auto vertices = editingVertices();

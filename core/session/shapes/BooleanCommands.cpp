@@ -63,6 +63,7 @@ bool DocumentSession::divideSelection() {
 bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
                                      std::string actionName,
                                      CombinedShapes (*combine)(const DrawingObjects&)) {
+    const Command command(*this);
     if (const auto reason = booleanUnavailableReason(operation)) return report(*reason, false);
     CombinedShapes combined;
     NativeDocumentContent content = documentContent();
@@ -84,9 +85,9 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
 }
 
 bool DocumentSession::report(const std::string& outcome, bool hasChanged) {
+    const Command command(*this);
     booleanMessage = outcome;
-    status = outcome;
-    notify();
+    message = outcome;
     return hasChanged;
 }
 
@@ -106,6 +107,7 @@ std::optional<DrawingObject> DocumentSession::mergeCandidate() const {
 }
 
 bool DocumentSession::commitMerge(const DrawingObject& merged) {
+    const Command command(*this);
     const Snapshot before = captureSnapshot();
     if (pointEditing()) {
         IDSet& selected = pointEditing.edit()->selectedVertexIDs;

@@ -83,11 +83,12 @@ bool DocumentSession::canCreateCircularRepeat() const {
 }
 
 void DocumentSession::promptForCircularCenter() {
-    status = "Click the circular repeat center. Press Escape to cancel.";
-    notify();
+    const Command command(*this);
+    message = "Click the circular repeat center. Press Escape to cancel.";
 }
 
 Point DocumentSession::snappedCircularCenter(Point point, GestureModifiers modifiers) {
+    const Command command(*this);
     const Point center = snapping().pixel ? rounded(point) : point;
     const SnapScene scene(selectableObjects(), artboard());
     const Point offset = snapped({.points = {center}}, modifiers,
@@ -97,6 +98,7 @@ Point DocumentSession::snappedCircularCenter(Point point, GestureModifiers modif
 }
 
 void DocumentSession::previewCircularRepeat(Point center, double sweep) {
+    const Command command(*this);
     const auto repeat = selectedCircularRepeat();
     if (!repeat) return;
     DrawingObjects shown = objects();
@@ -108,13 +110,12 @@ void DocumentSession::previewCircularRepeat(Point center, double sweep) {
     } catch (const NativeDocumentError&) {
         circularPreview = std::nullopt;
     }
-    notify();
 }
 
 void DocumentSession::clearCircularPreview() {
+    const Command command(*this);
     circularPreview = std::nullopt;
-    updateStatusHint();
-    notify();
+    message = "";
 }
 
 bool DocumentSession::setCircularRepeat(Point center, int count, double sweep, bool keepUpright) {

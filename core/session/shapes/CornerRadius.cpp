@@ -27,6 +27,7 @@ std::optional<double> DocumentSession::commonCornerRadius() const {
 }
 
 bool DocumentSession::setCornerRadius(double radius) {
+    const Command command(*this);
     cancelGesture();
     if (const auto reason = linkedObjectEditUnavailableReason()) return refuse(*reason);
     if (!canEditCornerRadius() || !isWholeFrom(0, radius)) return false;

@@ -63,7 +63,7 @@ bool DocumentSession::fitAndLinkObjects() {
     return commitEdit(replacing(objects(), linked), selectedIDs(), "Fit and Link Objects");
 }
 
-bool DocumentSession::linkConcentricCorners(const UUID& outerID, const UUID& innerID) {
+bool DocumentSession::linkConcentricCorners(UUID outerID, UUID innerID) {
     if (const auto reason = concentricLinkUnavailableReason(outerID, innerID))
         return refuse(*reason);
     const auto& index = committedObjectIndex();

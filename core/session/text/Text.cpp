@@ -30,6 +30,7 @@ std::vector<std::string> DocumentSession::missingTextFonts() const {
 
 std::optional<UUID> DocumentSession::createText(Point view,
                                                 std::optional<SharedList<TextRun>> wanted) {
+    const Command command(*this);
     const SharedList<TextRun> runs = wanted.value_or(SharedList<TextRun>{
         {.text = "Text", .font = toolSettings().font, .spacing = toolSettings().spacing}});
     cancelGesture();
@@ -61,13 +62,13 @@ std::optional<UUID> DocumentSession::createText(Point view,
     tool = EditorTool::selection;
     updateToolSettings([&](auto& settings) { settings.text = created.appearance; });
     presentSelectionInspector();
-    notify();
     return created.id;
 }
 
-bool DocumentSession::setTextRuns(const SharedList<TextRun>& runs, const UUID& objectID,
-                                  const std::optional<FontIntent>& fontChoice,
+bool DocumentSession::setTextRuns(SharedList<TextRun> runs, UUID objectID,
+                                  std::optional<FontIntent> fontChoice,
                                   std::span<const TextSpacingChange> spacingChanges) {
+    const Command command(*this);
     const auto* object = committedObjectIndex().find(objectID);
     const auto* text = object ? object->geometry.as<NativeText>() : nullptr;
     if (isInteracting() || !text || !isEditable(*object) || !NativeText::areValid(runs) ||
@@ -107,7 +108,8 @@ std::optional<DrawingObjects> DocumentSession::changingTexts(Change change) cons
     return hasChanged ? std::optional(edited) : std::nullopt;
 }
 
-bool DocumentSession::setTextSpacing(const TextSpacingChange& change) {
+bool DocumentSession::setTextSpacing(TextSpacingChange change) {
+    const Command command(*this);
     auto edited =
         changingTexts([&](const NativeText& text) { return text.applyingSpacing(change); });
     if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Spacing"))
@@ -124,7 +126,8 @@ std::optional<DrawingObjects> DocumentSession::changingFonts(const TextFontChang
     });
 }
 
-bool DocumentSession::applyTextFont(const TextFontChange& change, bool remember) {
+bool DocumentSession::applyTextFont(TextFontChange change, bool remember) {
+    const Command command(*this);
     auto edited = changingFonts(change);
     if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Font")) return false;
     if (remember) {
@@ -134,11 +137,12 @@ bool DocumentSession::applyTextFont(const TextFontChange& change, bool remember)
     return true;
 }
 
-bool DocumentSession::setTextFont(const FontIntent& font, bool remember) {
+bool DocumentSession::setTextFont(FontIntent font, bool remember) {
     return applyTextFont({TextFontChange::Replace{font}}, remember);
 }
 
-void DocumentSession::previewTextFont(const std::optional<TextFontChange>& change) {
+void DocumentSession::previewTextFont(std::optional<TextFontChange> change) {
+    const Command command(*this);
     textFontPreview = change ? changingFonts(*change) : std::nullopt;
     notify();
 }

@@ -4,6 +4,7 @@
 namespace zerafin {
 
 void DocumentSession::setShowArtboards(bool shown) {
+    const Command command(*this);
     showArtboards = shown;
     if (shown) closePanels(&showArtboards);
     notify();
@@ -30,6 +31,7 @@ void DocumentSession::setShowLayout(bool shown) {
     if (shown)
         closePanels(&showLayout);
     else if (wasShown && !guideEditingEnabled()) {
+        const Command command(*this);
         cancelGesture();
         selectedGuideID = std::nullopt;
     }
@@ -52,24 +54,21 @@ void DocumentSession::presentSelectionInspector() {
     editNewObjectAppearance = false;
 }
 
-void DocumentSession::updateStatusHint() {
-    const auto guide =
-        showLayout() || guideEditingEnabled() ? selectedGuide() : std::optional<LayoutGuide>();
-    if (guide)
-        status = std::string(rawValue(guide->orientation)) + " guide · " + guide->positionText() +
-                 " px · arrows nudge · Delete removes";
-    else if (tool() == EditorTool::eyedropper)
-        status = "Click another object to sample its fill and stroke";
-    else if (tool() != EditorTool::selection && !canDraw())
-        status = "Active layer is hidden or locked · choose an editable layer to draw";
-    else if (tool() == EditorTool::text)
-        status = "Click to create editable text · Return adds a line · Escape finishes typing";
-    else if (pointEditing())
-        status = "Point editing · Drag/nudge vertices · Double-click outside to exit";
-    else if (tool() == EditorTool::selection)
-        status = "Click to select · Drag handles to resize";
-    else
-        status = "Drag to draw a " + asciiLowercased(rawValue(tool()));
+// What the last command had to say, or else what can be done now.
+std::string DocumentSession::status() const {
+    if (!message().empty()) return message();
+    if (const auto guide = showLayout() || guideEditingEnabled() ? selectedGuide() : std::nullopt)
+        return std::string(rawValue(guide->orientation)) + " guide · " + guide->positionText() +
+               " px · arrows nudge · Delete removes";
+    if (tool() == EditorTool::eyedropper)
+        return "Click another object to sample its fill and stroke";
+    if (tool() != EditorTool::selection && !canDraw())
+        return "Active layer is hidden or locked · choose an editable layer to draw";
+    if (tool() == EditorTool::text)
+        return "Click to create editable text · Return adds a line · Escape finishes typing";
+    if (pointEditing()) return "Point editing · Drag/nudge vertices · Double-click outside to exit";
+    if (tool() == EditorTool::selection) return "Click to select · Drag handles to resize";
+    return "Drag to draw a " + asciiLowercased(rawValue(tool()));
 }
 
 }  // namespace zerafin

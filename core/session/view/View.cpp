@@ -54,9 +54,9 @@ double DocumentSession::zoomPercentage() const {
 }
 
 void DocumentSession::setArtworkView(ArtworkView view) {
+    const Command command(*this);
     if (view == artworkView()) return;
     artworkView = view;
-    notify();
 }
 
 void DocumentSession::toggleArtworkView() {
@@ -65,6 +65,7 @@ void DocumentSession::toggleArtworkView() {
 }
 
 void DocumentSession::applyZoom(double wanted, Point anchor) {
+    const Command command(*this);
     const Point anchored = masterPoint(anchor);
     const auto dragged = drag() ? std::optional(drag()->lastPoint) : std::nullopt;
     const Point draggedMaster = masterPoint(dragged.value_or(Point{}));
@@ -73,7 +74,6 @@ void DocumentSession::applyZoom(double wanted, Point anchor) {
     pan = anchor - anchored * zoom();
     // A running drag stays on its point of the document.
     if (dragged) drag()->lastPoint = draggedMaster * zoom() + pan();
-    notify();
 }
 
 void DocumentSession::setZoom(double value, Point anchor) {
@@ -91,12 +91,14 @@ bool DocumentSession::canChangePixelPreview(Point anchor) const {
 }
 
 void DocumentSession::setPixelPreview(PixelPreview mode, Point anchor) {
+    const Command command(*this);
     if (!canChangePixelPreview(anchor)) return;
     pixelPreview = mode;
     applyZoom(1 / zoomUnit(), anchor);
 }
 
 void DocumentSession::togglePixelPreview(Point anchor) {
+    const Command command(*this);
     if (!canChangePixelPreview(anchor)) return;
     const double percentage = zoomPercentage();
     pixelPreview = pixelPreview() == PixelPreview::pointSize ? PixelPreview::actualPixels
@@ -105,27 +107,28 @@ void DocumentSession::togglePixelPreview(Point anchor) {
 }
 
 void DocumentSession::updateBackingScale(double scale, Point anchor) {
+    const Command command(*this);
     if (!(scale >= 1 && scale <= 16) || !anchor.isFinite() || scale == backingScale()) return;
     const double old = backingScale();
     backingScale = scale;
-    if (pixelPreview() == PixelPreview::pointSize) return notify();
+    if (pixelPreview() == PixelPreview::pointSize) return;
     finishPan();
     applyZoom(old * zoom() / scale, anchor);
 }
 
 void DocumentSession::finishPan() {
+    const Command command(*this);
     if (!isPanning()) return;
     resetGestureState();
-    notify();
 }
 
 void DocumentSession::show(const Rect& shown, const Rect& view, double topInset) {
+    const Command command(*this);
     const auto fit = fitted(view, topInset, shown);
     if (!fit) return;
     cancelGesture();
     zoom = fit->zoom;
     pan = fit->pan;
-    notify();
 }
 
 void DocumentSession::fit(const Rect& view, double topInset) {
