@@ -196,7 +196,6 @@ void DocumentSession::cancelGesture() {
 
 void DocumentSession::clearPreviews() {
     circularPreview = std::nullopt;
-    palettePreview = std::nullopt;
     textFontPreview = std::nullopt;
 }
 

@@ -117,6 +117,7 @@ std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(
     observation.batch([&] {
         temporarySelectionRequested = false;
         cancelGesture();
+        palettePreview = std::nullopt;
 
         artboards = file.content.artboards;
         snapping = file.content.snapping;

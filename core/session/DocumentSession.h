@@ -706,6 +706,7 @@ class DocumentSession : public PaletteCommands {
     const CanvasObjectIndex& displayedObjectIndex() const;
     mutable std::shared_ptr<const CanvasObjectIndex> committedIndex, previewIndex;
 
+    DrawingObjects previewedObjects() const;
     DrawingObjects repeated(const DrawingObjects& preview) const;
     // The last preview and the same with the copies of its circular repeats.
     mutable std::optional<std::pair<DrawingObjects, DrawingObjects>> repeatedPreview;

@@ -29,15 +29,19 @@ const CanvasObjectIndex& DocumentSession::displayedObjectIndex() const {
     return *previewIndex;
 }
 
-DrawingObjects DocumentSession::displayedObjects() const {
+// In the colours that they have, also while another palette is previewed.
+DrawingObjects DocumentSession::previewedObjects() const {
     if (circularPreview()) return *circularPreview();
-
     const auto preview = pickedObjects()      ? pickedObjects()
                          : transformPreview() ? transformPreview()
                                               : textFontPreview();
-    DrawingObjects shown = preview ? repeated(*preview) : objects();
-    if (!preview) repeatedPreview.reset();
+    if (preview) return repeated(*preview);
+    repeatedPreview.reset();
+    return objects();
+}
 
+DrawingObjects DocumentSession::displayedObjects() const {
+    DrawingObjects shown = previewedObjects();
     if (!palettePreview() || palettePreview()->original != palette()) {
         recoloredPreview.reset();
         return shown;

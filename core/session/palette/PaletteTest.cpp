@@ -7,9 +7,8 @@
 namespace zerafin::test {
 
 std::vector<WalkStep> paletteSteps() {
-    const auto anySwatch = [](auto& s, auto& r) {
-        const auto& swatches = s.palette().swatches;
-        return swatches.empty() ? id(99) : pickFrom(r, swatches).id;
+    const auto anySwatch = [](auto& s, auto& r) -> const UUID& {
+        return anyID(r, s.palette().swatches);
     };
     const auto channel = [](auto& r) {
         return pick(r, 2) ? PaintChannel::fill : PaintChannel::stroke;
@@ -65,6 +64,12 @@ TEST(PaletteEditingSession, showsItsEditsAndMakesOneStep) {
     editing.addSwatch("New", SourceColor::rgb(.5, .5, .5));
     EXPECT_EQ(document->displayedObject(id(1))->appearance.fill, Paint(SolidPaint{blue, id(1)}));
     EXPECT_EQ(document->palette(), threeColors());
+    // It stays while the document is edited, and none of it gets there.
+    document->fit({0, 0, 1000, 1000});
+    document->select({id(1)});
+    ASSERT_TRUE(document->setGeometry(GeometryField::width, 20));
+    EXPECT_EQ(document->displayedObject(id(1))->appearance.fill, Paint(SolidPaint{blue, id(1)}));
+    EXPECT_EQ(document->objects()[0].appearance.fill, Paint(SolidPaint{red, id(1)}));
     editing.undo();
     EXPECT_EQ(names(editing.palette()), "RGB");
     editing.redo();

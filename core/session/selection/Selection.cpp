@@ -99,7 +99,13 @@ DrawingObjects DocumentSession::selectedIn(const DrawingObjects& list) const {
 }
 
 std::optional<DrawingObject> DocumentSession::selectedObject() const {
-    return selectedIDs().size() == 1 ? displayedObject(selectedIDs().front()) : std::nullopt;
+    if (selectedIDs().size() != 1) return std::nullopt;
+    const UUID& id = selectedIDs().front();
+    if (!palettePreview()) return displayedObject(id);
+    // Edits begin here, and must not take colours along that are only previewed.
+    const DrawingObjects shown = previewedObjects();
+    const auto* object = findByID(shown, id);
+    return object ? std::optional(*object) : std::nullopt;
 }
 
 std::optional<LineGeometry> DocumentSession::selectedLine() const {
