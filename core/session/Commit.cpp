@@ -161,7 +161,7 @@ void DocumentSession::restore(const Snapshot& snapshot, const std::string& actio
 
 void DocumentSession::stepUndo(void (UndoManager::*step)()) {
     const Command command(*this);
-    if (colorPickerDraft()) return cancelColorPicker();
+    if (hasCurrentColorPickerDraft()) return cancelColorPicker();
     cancelGesture();
     (history.*step)();
     canUndo = history.canUndo();

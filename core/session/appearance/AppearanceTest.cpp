@@ -254,6 +254,15 @@ TEST(ColorPicker, endsWithWhateverElseHappens) {
     }
 }
 
+TEST(ColorPicker, isNoStepForUndoOnceAnEditHasOvertakenIt) {
+    TestSession session = threeShapes();
+    session.select({id(1)});
+    session.beginColorPicker();
+    ASSERT_TRUE(session.setObjectBlendMode(ArtworkBlendMode::multiply));
+    session.undo();
+    EXPECT_EQ(session.commonObjectBlendMode(), ArtworkBlendMode::normal);
+}
+
 TEST(DrawingToolPreferences, keepWhatEachSessionChanged) {
     const TestFolder folder;
     const DrawingToolPreferences preferences{StoredPreferences(folder.path() / "new")};

@@ -164,7 +164,7 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
 }
 
 bool DocumentSession::canRepeatTransform() const {
-    if (!repeatOperation() || isInteracting() || pointEditing() || colorPickerDraft() ||
+    if (!repeatOperation() || isInteracting() || pointEditing() || hasCurrentColorPickerDraft() ||
         selectedIDs().empty())
         return false;
     std::size_t usable = 0;
