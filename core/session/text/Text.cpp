@@ -4,8 +4,23 @@
 #include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "platform/base/Text.h"
 
 namespace zerafin {
+
+namespace {
+
+constexpr auto tooLong = "A text can have at most 100,000 characters. Split it into several.";
+
+// For what is typed or pasted. Documents may bring longer ones along.
+bool isTooLong(const SharedList<TextRun>& runs) {
+    constexpr std::size_t maximumLength = 100'000;  // UTF-16 units
+    std::size_t length = 0;
+    for (const auto& run : runs) length += utf16Length(run.text);
+    return length > maximumLength;
+}
+
+}  // namespace
 
 std::vector<NativeText> DocumentSession::selectedTexts() const {
     std::vector<NativeText> texts;
@@ -37,6 +52,10 @@ std::optional<UUID> DocumentSession::createText(Point view,
     if (!view.isFinite()) return std::nullopt;
     activateArtboard(view);
     if (!canDraw() || !NativeText::areValid(runs)) return std::nullopt;
+    if (isTooLong(runs)) {
+        refuse(tooLong);
+        return std::nullopt;
+    }
 
     const Point place = worldPoint(view);
     const bool wholePixels = snapping().pixel;
@@ -77,6 +96,7 @@ bool DocumentSession::setTextRuns(SharedList<TextRun> runs, UUID objectID,
             return change.applying(toolSettings().spacing).isValid();
         }))
         return false;
+    if (isTooLong(runs)) return refuse(tooLong);
     if (!commitObjects(
             {objectID}, [&](auto& edited) { edited.geometry = text->replacingRuns(runs); },
             "Edit Text"))

@@ -31,6 +31,7 @@ TEST(Text, isCreatedWhereThePointerIsAndRemembersItsFont) {
     ASSERT_TRUE(edit && edit->selectAll);
     EXPECT_EQ(session.selectedText()->bounds.origin(), (Point{100, 50}));
     EXPECT_EQ(session.tool(), EditorTool::selection);
+    EXPECT_EQ(session.status(), "Click to select · Drag handles to resize");
 
     const FontIntent serif{.family = "Liberation Serif", .size = 20};
     ASSERT_TRUE(session.setTextRuns({{.text = "Ag", .font = serif}}, edit->objectID, serif));
@@ -45,12 +46,19 @@ TEST(Text, isCreatedWhereThePointerIsAndRemembersItsFont) {
     EXPECT_EQ(session.selectedText()->runs[0].font.size, 30);  // the preview is over
 }
 
-TEST(Text, hasALimitForTheWholeDocument) {
+TEST(Text, hasALimitForEachAndForTheWholeDocument) {
     TestSession session;
     const FontIntent font{.family = "Liberation Sans"};
-    const SharedList<TextRun> half{{.text = std::string(500'000, 'a'), .font = font}};
-    ASSERT_TRUE(session.createText({0, 0}, half));
-    ASSERT_TRUE(session.createText({0, 0}, half));
+    const std::string longest(100'000, 'a');
+    const SharedList<TextRun> tenth{{.text = longest, .font = font}},
+        tooLong{{.text = longest, .font = font}, {.text = "a", .font = font}};
+    const auto first = session.createText({0, 0}, tenth);
+    ASSERT_TRUE(first);
+    EXPECT_FALSE(session.setTextRuns(tooLong, *first));
+    EXPECT_EQ(session.status(),
+              "A text can have at most 100,000 characters. Split it into several.");
+    EXPECT_FALSE(session.createText({0, 0}, tooLong));
+    for (int i = 1; i < 10; ++i) ASSERT_TRUE(session.createText({0, 0}, tenth));
     const auto content = session.documentContent();
     session.setTool(EditorTool::text);
     EXPECT_FALSE(session.createText({0, 0}, SharedList<TextRun>{{.text = "a", .font = font}}));
