@@ -317,7 +317,7 @@ class DocumentSession : public PaletteCommands {
     bool deleteSelection(std::string actionName = "Delete");  // or the selected vertices
     bool duplicateSelection();
 
-    std::optional<Data> copySelection() const;  // for the clipboard
+    std::optional<Data> copySelection();  // for the clipboard
     bool paste(Data);
     bool importReferenceImage(Data);
 

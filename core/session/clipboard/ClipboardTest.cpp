@@ -255,19 +255,27 @@ TEST(Clipboard, keepsColoursButNotForeignSwatches) {
     session.setPaletteOnly(true, session.activeArtboardID());
     EXPECT_TRUE(paste(SolidPaint{swatch.color, id(9)}));
     EXPECT_FALSE(paste(odd));
+    EXPECT_EQ(session.status(), "Palette Only · pasted paint must be in the active palette");
+    ASSERT_TRUE(session.importReferenceImage(picture()));  // it shows no paint
+    EXPECT_TRUE(session.paste(session.copySelection().value()));
     session.setLayerLocked(session.layer().id, true);
     EXPECT_FALSE(paste(swatch.color));
 }
 
 TEST(Clipboard, copiesNothingThatCouldNotBePasted) {
-    auto picture = Image(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255}).png();
     EXPECT_FALSE(TestSession().copySelection());
     std::vector<DrawingObject> many(10'001, rectangle(1, {0, 0, 9, 9}));
     EXPECT_FALSE(ClipboardPayload::encode(many));
     // Characters that need six bytes each.
     auto text = blackText(std::string(300'000, '\1'));
     EXPECT_TRUE(ClipboardPayload::encode({text}));
-    EXPECT_FALSE(ClipboardPayload::encode({text, text}));
+    auto other = text;
+    other.id = id(2);
+    TestSession session({text, other});
+    session.selectAll();
+    EXPECT_FALSE(session.copySelection());
+    EXPECT_EQ(session.status(),
+              "This is too large to copy: the clipboard takes artwork of up to 2 MiB.");
 }
 
 }  // namespace

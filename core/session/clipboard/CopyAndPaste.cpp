@@ -1,11 +1,25 @@
 #include "core/session/DocumentSession.h"
+#include "core/session/appearance/AppearanceEdit.h"
 #include "core/session/clipboard/ClipboardPayload.h"
 
 namespace zerafin {
 
-std::optional<Data> DocumentSession::copySelection() const {
-    if (pointEditing()) return std::nullopt;
-    return ClipboardPayload::encode(selectedIn(stackingOrdered(objects())));
+namespace {
+
+// Pictures have paints that are never seen, lines a fill.
+bool isPainted(const DrawingObject& object, PaintChannel channel) {
+    return object.supportsPaintEditing() &&
+           !(channel == PaintChannel::fill && object.geometry.is<LineGeometry>());
+}
+
+}  // namespace
+
+std::optional<Data> DocumentSession::copySelection() {
+    const auto copied = selectedIn(stackingOrdered(objects()));
+    if (pointEditing() || copied.empty()) return std::nullopt;
+    auto payload = ClipboardPayload::encode(copied);
+    if (!payload) refuse("This is too large to copy: the clipboard takes artwork of up to 2 MiB.");
+    return payload;
 }
 
 bool DocumentSession::paste(Data data) {
@@ -18,10 +32,12 @@ bool DocumentSession::paste(Data data) {
         DrawingObject& object = pasted->edit(i);
         object.artboardID = artboard().id;
         object.layerID = layer().id;
-        for (Paint* paint : {&object.appearance.fill, &object.appearance.stroke}) {
-            if (!paint->hasValidSwatchLink(palette().swatches))
-                std::get<SolidPaint>(*paint).swatchID.reset();
-            if (!permitsPaint(*paint)) return false;
+        for (const auto channel : {PaintChannel::fill, PaintChannel::stroke}) {
+            Paint& paint = paintOn(object.appearance, channel);
+            if (!paint.hasValidSwatchLink(palette().swatches))
+                std::get<SolidPaint>(paint).swatchID.reset();
+            if (isPainted(object, channel) && !permitsPaint(paint))
+                return refuse("Palette Only · pasted paint must be in the active palette");
         }
     }
     DrawingObjects edited = objects();
