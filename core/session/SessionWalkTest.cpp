@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <memory>
+
 #include "core/session/TestSession.h"
 #include "platform/base/FindByID.h"
 
@@ -33,6 +36,95 @@ std::vector<DrawingObject> startingObjects() {
     return objects;
 }
 
+// What a host has read of a session, and whether it was told that this changes.
+class Host {
+  public:
+    explicit Host(DocumentSession& session) : session(session) {
+        look();
+        session.onChange = [this] {
+            expectTracked();
+            look();
+        };
+    }
+    ~Host() { session.onChange = nullptr; }
+
+    // Closing a panel and assigning a property are told to track() alone.
+    void expectToldOfAll(bool byOnChange) {
+        expectTracked();
+        if (byOnChange)
+            for (const auto& answer : answers)
+                EXPECT_TRUE(answer.isCurrent()) << "onChange missed " << answer.question;
+        look();
+    }
+
+  private:
+    struct Answer {
+        std::string question;
+        std::function<bool()> isCurrent;
+        std::shared_ptr<bool> wasTold;
+        std::shared_ptr<Observation::Watch> watch;
+    };
+
+    template <auto Question>
+    Answer ask() {
+        const auto answer = [this] { return (session.*Question)(); };
+        std::decay_t<decltype(answer())> value;
+        Answer result{.question = __PRETTY_FUNCTION__, .wasTold = std::make_shared<bool>(false)};
+        result.watch =
+            session.track([&] { value = answer(); }, [told = result.wasTold] { *told = true; });
+        result.isCurrent = [answer, value = std::move(value)] { return answer() == value; };
+        return result;
+    }
+    template <auto... Questions>
+    void askAll() {
+        answers.clear();
+        (answers.push_back(ask<Questions>()), ...);
+    }
+
+    void look() {
+        using S = DocumentSession;
+        askAll<&S::artboards, &S::objects, &S::palette, &S::snapping, &S::defaultArtboardSize,
+               &S::revision, &S::canUndo, &S::canRedo, &S::displayedObjects, &S::status,
+               &S::preview, &S::isDrawing, &S::marquee, &S::zoom, &S::pan, &S::isPanning,
+               &S::artworkView, &S::zoomPercentage, &S::selectedIDs, &S::selectedObject,
+               &S::selectionZ, &S::selectionBounds, &S::selectionRotation, &S::activeLayerID,
+               &S::canDraw, &S::selectedGuideID, &S::selectedGuide, &S::canAddGuide,
+               &S::canClearGuides, &S::isMovingGuide, &S::activeArtboardID, &S::previewModes,
+               &S::paletteOnly, &S::stackedArtboards, &S::activeArtboardNumber,
+               &S::newArtboardFromSelectionUnavailableReason, &S::groupUnavailableReason,
+               &S::canUngroupSelection, &S::canLockSelection, &S::canDeleteSelection,
+               &S::paddingUnavailableReason, &S::tool, &S::isInteracting, &S::isMovingObjects,
+               &S::isCopyDragging, &S::activeResizeHandle, &S::isMovingArtboard,
+               &S::isArtboardMovePending, &S::isTemporarilySelecting, &S::isDraggingGradient,
+               &S::snapMessage, &S::aspectLocked, &S::rotationUnavailableReason,
+               &S::canFlipSelection, &S::canRepeatTransform, &S::alignmentTarget,
+               &S::alignmentTargetDescription, &S::canAlignArtwork, &S::alignmentMessage,
+               &S::pointEditing, &S::editingVertices, &S::canEditCornerRadius,
+               &S::commonCornerRadius, &S::booleanMessage, &S::canCreateCircularRepeat,
+               &S::selectedCircularRepeat, &S::linkedObjectEditUnavailableReason,
+               &S::fitAndLinkObjectsUnavailableReason, &S::appearanceEditsSelection,
+               &S::toolSettings, &S::appearanceSupportsFill, &S::commonOpacity,
+               &S::commonStrokeAlignment, &S::commonObjectBlendMode, &S::canApplyFillExtremum,
+               &S::palettePaintChannel, &S::canBeginColorPicker, &S::isColorPicking,
+               &S::colorPickerTargetLabel, &S::colorPickerOpacity, &S::gradientChannel,
+               &S::selectedGradientHandle, &S::selectedTexts>();
+    }
+
+    void expectTracked() {
+        for (const auto& answer : answers)
+            EXPECT_TRUE(*answer.wasTold || answer.isCurrent())
+                << "track() missed " << answer.question;
+    }
+
+    DocumentSession& session;
+    std::vector<Answer> answers;
+};
+
+// Steps that close panels or assign properties.
+bool isTold(const std::string& step) {
+    return step != "setShowLayout" && step != "setShowLayers" && step != "editNewObjectAppearance";
+}
+
 void expectPromises(const DocumentSession& session) {
     const auto content = session.documentContent();
     ASSERT_NO_THROW(content.validate());
@@ -58,27 +150,36 @@ void expectPromises(const DocumentSession& session) {
     ASSERT_EQ(session.canRedo(), session.undoManager().canRedo());
 }
 
+// ZERAFIN_WALKS=1000 takes more walks than usual, ZERAFIN_FIRST_WALK=7 begins with another.
+int setting(const char* name, int otherwise) {
+    const char* value = std::getenv(name);
+    return value ? std::atoi(value) : otherwise;
+}
+
 TEST(SessionWalk, keepsItsPromisesAndFindsItsWayBack) {
     const auto steps = allSteps();
-    for (int seed = 0; seed < 40; ++seed) {
+    const int first = setting("ZERAFIN_FIRST_WALK", 0);
+    for (int seed = first; seed < first + setting("ZERAFIN_WALKS", 40); ++seed) {
         Random random(seed);
         TestSession session(startingObjects());
-        const auto first = session.documentContent();
+        const auto start = session.documentContent();
         std::string path;
+        Host host(session);
         for (int i = 0; i < 100; ++i) {
             const auto& step = pickFrom(random, steps);
             path += step.name + " ";
             SCOPED_TRACE("seed " + std::to_string(seed) + ": " + path);
             step.take(session, random);
             expectPromises(session);
-            if (testing::Test::HasFatalFailure()) return;
+            host.expectToldOfAll(isTold(step.name));
+            if (testing::Test::HasFailure()) return;
         }
         SCOPED_TRACE("seed " + std::to_string(seed) + ": " + path);
         session.cancelGesture();
         while (session.canRedo()) session.redo();
         const auto last = session.documentContent();
         while (session.canUndo()) session.undo();
-        ASSERT_EQ(session.documentContent(), first);
+        ASSERT_EQ(session.documentContent(), start);
         while (session.canRedo()) session.redo();
         ASSERT_EQ(session.documentContent(), last);
     }

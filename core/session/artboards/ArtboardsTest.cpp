@@ -7,8 +7,8 @@
 namespace zerafin::test {
 
 std::vector<WalkStep> artboardSteps() {
-    const auto any = [](auto& session, auto& random) {
-        return pickFrom(random, session.artboards()).id;
+    const auto any = [](auto& session, auto& random) -> const UUID& {
+        return pick(random, 3) ? anyID(random, session.artboards()) : session.activeArtboardID();
     };
     const auto somewhere = [](auto& r) { return Point{pick(r, 900) / 3.0, pick(r, 900) / 3.0}; };
     return {
@@ -18,7 +18,10 @@ std::vector<WalkStep> artboardSteps() {
          [](auto& s, auto& r) {
              s.setArtboardGeometry(static_cast<ArtboardField>(pick(r, 4)), pick(r, 900) - 20.5);
          }},
-        {"renameArtboard", [=](auto& s, auto& r) { s.renameArtboard(any(s, r), ""); }},
+        {"renameArtboard",
+         [=](auto& s, auto& r) {
+             s.renameArtboard(any(s, r), pick(r, 2) ? "" : s.artboard().name);
+         }},
         {"setArtboardVisibility",
          [=](auto& s, auto& r) { s.setArtboardVisibility(any(s, r), pick(r, 3)); }},
         {"setArtboardLocked",

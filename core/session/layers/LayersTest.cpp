@@ -5,12 +5,13 @@
 namespace zerafin::test {
 
 std::vector<WalkStep> layerSteps() {
-    const auto anyLayer = [](auto& session, auto& random) {
-        return pickFrom(random, session.layers()).id;
+    const auto anyLayer = [](auto& session, auto& random) -> const UUID& {
+        return pick(random, 3) ? anyID(random, session.layers()) : session.activeLayerID();
     };
-    const auto anyGuide = [](auto& session, auto& random) {
-        const auto& guides = session.artboard().layout.guides;
-        return guides.empty() ? id(99) : pickFrom(random, guides).id;
+    const auto anyGuide = [](auto& session, auto& random) -> const UUID& {
+        return session.selectedGuideID() && pick(random, 2)
+                   ? *session.selectedGuideID()
+                   : anyID(random, session.artboard().layout.guides);
     };
     return {
         {"addLayer", [](auto& s, auto&) { s.addLayer(); }},
@@ -24,6 +25,8 @@ std::vector<WalkStep> layerSteps() {
         {"deleteLayer", [=](auto& s, auto& r) { s.deleteLayer(anyLayer(s, r), !pick(r, 5)); }},
         {"assignSelectionToLayer",
          [=](auto& s, auto& r) { s.assignSelectionToLayer(anyLayer(s, r)); }},
+        {"assignObjects",
+         [=](auto& s, auto& r) { s.assignObjects(s.selectedIDs(), anyLayer(s, r)); }},
         {"addGuide",
          [](auto& s, auto& r) {
              s.addGuide(pick(r, 2) ? GuideOrientation::vertical : GuideOrientation::horizontal,

@@ -9,13 +9,15 @@ namespace zerafin::test {
 
 std::vector<WalkStep> pointEditingSteps() {
     // A point of the edited object, or one that doesn't exist.
-    const auto vertex = [](auto& session, auto& random) {
-        const auto vertices = session.editingVertices();
-        return vertices.empty() || pick(random, 20) == 0 ? id(9) : pickFrom(random, vertices).id;
+    const auto vertex = [](auto& session, auto& random) -> const UUID& {
+        if (session.pointEditing() && pick(random, 2))
+            return anyID(random, session.pointEditing()->selectedVertexIDs);
+        static UUID other;
+        return other = anyID(random, session.editingVertices());
     };
-    const auto object = [](auto& session, auto& random) {
-        const auto& objects = session.objects();
-        return objects.empty() || pick(random, 20) == 0 ? id(9) : pickFrom(random, objects).id;
+    const auto object = [](auto& session, auto& random) -> const UUID& {
+        return pick(random, 2) ? anyID(random, session.selectedIDs())
+                               : anyID(random, session.objects());
     };
     const auto onOutline = [](auto& session, auto& random) {
         const auto vertices = session.editingVertices();
@@ -30,6 +32,8 @@ std::vector<WalkStep> pointEditingSteps() {
         {"doubleClick", [=](auto& s, auto& r) { s.doubleClick(onOutline(s, r)); }},
         {"selectVertices",
          [](auto& s, auto& r) {
+             if (s.pointEditing() && !pick(r, 4))
+                 return s.selectVertices(s.pointEditing()->selectedVertexIDs);
              std::vector<UUID> ids;
              for (const auto& vertex : s.editingVertices())
                  if (pick(r, 2)) ids.push_back(vertex.id);

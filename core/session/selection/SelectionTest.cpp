@@ -8,6 +8,7 @@ std::vector<WalkStep> selectionSteps() {
     return {
         {"select",
          [](auto& session, auto& random) {
+             if (!pick(random, 4)) return session.select(session.selectedIDs());
              std::vector<UUID> ids;
              for (const auto& object : session.objects())
                  if (pick(random, 3) == 0) ids.push_back(object.id);

@@ -17,7 +17,7 @@ std::vector<WalkStep> shapeSteps() {
         {"fitAndLinkObjects", [](auto& s, auto&) { s.fitAndLinkObjects(); }},
         {"linkConcentricCorners",
          [](auto& s, auto&) {
-             const IDSet selected = s.selectedIDs();
+             const IDSet& selected = s.selectedIDs();
              if (!selected.empty())
                  s.linkConcentricCorners(selected.front(), *(selected.end() - 1));
          }},
