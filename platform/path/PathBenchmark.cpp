@@ -148,6 +148,36 @@ void manyLayers(benchmark::State& state) {
 }
 BENCHMARK(manyLayers)->Unit(benchmark::kMillisecond);
 
+// A shape with many sides: a wave round a circle.
+Path wave(int count, double turn) {
+    PathBuilder builder;
+    const auto at = [&](double i, double radius) {
+        const double angle = 2 * std::numbers::pi * i / count + turn;
+        return Point{radius * std::cos(angle), radius * std::sin(angle)};
+    };
+    builder.move(at(0, 100));
+    for (int i = 0; i < count; i++) {
+        const double radius = 100 + (i % 2 ? 500.0 : -500.0) / count;
+        builder.cubic(at(i + 0.3, radius), at(i + 0.7, radius), at(i + 1, 100));
+    }
+    builder.close();
+    return builder.build();
+}
+
+// Outlines that run side by side all along.
+void nearlyEqualOutlines(benchmark::State& state) {
+    std::vector<Path> parts;
+    PathBuilder all;
+    for (int i = 0; i < 8; i++) {
+        parts.push_back(*wave(300, 0).transformed(AffineTransform::translation(i * 1e-3, 0)));
+        all.append(parts.back());
+    }
+    const Path path = all.build();
+    unitePairs(
+        state, [&] { return parts; }, [&] { return path.normalized(nonZero); });
+}
+BENCHMARK(nearlyEqualOutlines)->Unit(benchmark::kMillisecond);
+
 // A coastline, 300 wide, under a pen of 10. Each part has eight of its curves.
 void wideStroke(benchmark::State& state) {
     constexpr int count = 4096;
@@ -216,23 +246,8 @@ void findHoles(benchmark::State& state) {
 }
 BENCHMARK(findHoles)->Arg(30)->Arg(300)->Unit(benchmark::kMillisecond);
 
-// One shape with many sides, a wave round a circle, cut by another one. "per segment" is the time
+// One wave cut by another one. "per segment" is the time
 // for each against that of the shape with 100.
-Path wave(int count, double turn) {
-    PathBuilder builder;
-    const auto at = [&](double i, double radius) {
-        const double angle = 2 * std::numbers::pi * i / count + turn;
-        return Point{radius * std::cos(angle), radius * std::sin(angle)};
-    };
-    builder.move(at(0, 100));
-    for (int i = 0; i < count; i++) {
-        const double radius = 100 + (i % 2 ? 500.0 : -500.0) / count;
-        builder.cubic(at(i + 0.3, radius), at(i + 0.7, radius), at(i + 1, 100));
-    }
-    builder.close();
-    return builder.build();
-}
-
 void combineWaves(benchmark::State& state) {
     static double first = 0;
     const int count = int(state.range(0));

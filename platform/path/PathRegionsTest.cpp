@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <random>
 
 #include "platform/path/PathMeasures.h"
@@ -216,6 +217,30 @@ TEST(PathRegions, keepUpWithDetailedDrawings) {
     const Path hatch = *repeated(4000, [](int i) {
                             return rectangle(0, i * 0.25, 1000, 0.1);
                         }).transformed(AffineTransform::rotation(0.5));
+    const auto scribble = [&](int i) {  // with a slightly different place for each
+        const Point shift{i * 1e-3, i * 1e-3};
+        PathBuilder builder;
+        builder.move(anywhere(0) + shift);
+        for (int k = 1; k < 36; k += 3)
+            builder.cubic(anywhere(k) + shift, anywhere(k + 1) + shift,
+                          anywhere((k + 2) % 36) + shift);
+        builder.close();
+        return builder.build();
+    };
+    const auto wave = [&](int i) {
+        const auto at = [&](double k, double radius) {
+            const double angle = k * std::numbers::pi / 150;
+            return Point{500 + radius * std::cos(angle) + i * 1e-3,
+                         500 + radius * std::sin(angle)};
+        };
+        PathBuilder builder;
+        builder.move(at(0, 300));
+        for (int k = 0; k < 300; k++)
+            builder.cubic(at(k + 0.3, k % 2 ? 310 : 290), at(k + 0.7, k % 2 ? 310 : 290),
+                          at(k + 1, 300));
+        builder.close();
+        return builder.build();
+    };
     const Path window = circle(400, 600, 300);
     const struct {
         const char* name;
@@ -230,6 +255,8 @@ TEST(PathRegions, keepUpWithDetailedDrawings) {
         {"many layers that cancel",
          repeated(150, [&](int i) { return i % 2 ? ring(i, 50) : mirrored(ring(i, 50)); }), window},
         {"slanted hatch", hatch, window},
+        {"nearly equal outlines", repeated(8, wave), window},
+        {"nearly equal outlines that cross themselves", repeated(40, scribble), window},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

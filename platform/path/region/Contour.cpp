@@ -2,6 +2,21 @@
 
 namespace zerafin::region {
 
+Contour closedContour(std::span<const PathElement> elements, int index) {
+    Contour contour{{}, Rect::null(), 0, index};
+    forEachSegment(elements, true, [&](const Segment& segment) {
+        contour.segments.push_back(segment);
+        contour.box = contour.box.united(segment.controlPointBox());
+    });
+    return contour;
+}
+
+Rect boxOf(std::span<const Contour> contours) {
+    Rect box = Rect::null();
+    for (const Contour& contour : contours) box = box.united(contour.box);
+    return box;
+}
+
 Point mainDirection(std::span<const Contour> contours) {
     MainDirection direction;
     for (const Contour& contour : contours)
@@ -22,6 +37,14 @@ double Contour::doubledArea() const {
     double sum = 0;
     for (const Segment& segment : segments) sum += segment.doubledArea(segments[0].start());
     return sum;
+}
+
+double Contour::roughLength() const {
+    double sum = 0;
+    for (const Segment& s : segments)
+        sum += norm(s.end() - s.start()) + norm(s.points[1] - s.points[0]) +
+               norm(s.points[2] - s.points[1]) + norm(s.points[3] - s.points[2]);
+    return sum / 2;
 }
 
 bool Contour::isConvex() const {

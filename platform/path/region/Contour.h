@@ -21,11 +21,16 @@ struct Contour {
 
     Box boxAlong(Point direction) const;
     double doubledArea() const;  // positive when it runs anticlockwise
+    double roughLength() const;
     // Whether it bends one way all along and goes round once, with an area worth the name.
     bool isConvex() const;
     int windingAround(Point) const;
 };
 
+// The sides of one contour of a path, closed, as a part of the first operand.
+Contour closedContour(std::span<const PathElement>, int index);
+
+Rect boxOf(std::span<const Contour>);
 Point mainDirection(std::span<const Contour>);
 
 }  // namespace zerafin::region

@@ -172,12 +172,6 @@ class RegionOperation {
         return left <= box.maxX() && right >= box.minX() && low <= box.maxY() && high >= box.minY();
     }
 
-    static Rect boxOf(std::span<const Contour> contours) {
-        Rect box = Rect::null();
-        for (const Contour& contour : contours) box = box.united(contour.box);
-        return box;
-    }
-
     // An intersection lies in both boxes, and a subtraction in the first: the rest is cropped, and
     // what only surrounds the others is left to the selection.
     std::vector<Contour> reduced(std::vector<Contour> group, Selection& selection) {

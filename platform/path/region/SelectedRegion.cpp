@@ -30,21 +30,13 @@ void addSources(const Contour& contour, const Frame& frame, VertexGrid& vertices
     if (sources.size() > first) sources.back().next = int(first);
 }
 
-double roughLength(const Contour& contour) {
-    double sum = 0;
-    for (const Segment& s : contour.segments)
-        sum += norm(s.end() - s.start()) + norm(s.points[1] - s.points[0]) +
-               norm(s.points[2] - s.points[1]) + norm(s.points[3] - s.points[2]);
-    return sum / 2;
-}
-
 // Twice a region's area over its outline's length is its mean width.
 struct Width {
     double doubledArea = 0, length = 0;
 
     void add(const Contour& loop) {
         doubledArea += loop.doubledArea();
-        length += roughLength(loop);
+        length += loop.roughLength();
     }
     bool isBelow(double least) const { return std::abs(doubledArea) <= least * length; }
 };

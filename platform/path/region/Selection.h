@@ -16,6 +16,7 @@ struct Selection {
     Operation operation;
     FillRule rule;
     Winding background{};  // of contours that were left out since they only surround the rest
+    int sign = 0;          // of the windings that count; 0 for both
 
     bool operator()(const Winding& winding) const {
         const bool first = isFilled(winding[0] + background[0]),
@@ -35,6 +36,7 @@ struct Selection {
 
   private:
     bool isFilled(int winding) const {
+        if (sign != 0) return winding * sign > 0;
         return rule == FillRule::evenOdd ? winding % 2 != 0 : winding != 0;
     }
 };

@@ -37,26 +37,43 @@ std::vector<Shape> shapesOf(std::span<const Contour> contours, bool isClockwise)
     return shapes;
 }
 
-// A few shapes tell how many lie on each.
-bool haveManyLayers(std::span<const Shape> shapes) {
+// Whether boxes are those of shapes that may run side by side all along, apart by next to nothing.
+// Equal shapes are no trouble.
+bool areNearlyEqual(const Box& a, const Box& b) {
+    const double difference = std::max({std::abs(a.left - b.left), std::abs(a.right - b.right),
+                                        std::abs(a.low - b.low), std::abs(a.high - b.high)});
+    const double size = std::max(a.right - a.left, a.high - a.low);
+    return difference > relativeTolerance * size && difference < size / 64;
+}
+
+enum class Layers { few, many, nearlyEqual };
+
+// A few shapes tell how many lie on each. Nearly equal ones count as many from two on, since every
+// two of them cross all along. (The pieces of a stroke are too small for that.)
+Layers layersOf(std::span<const Shape> shapes, Windings windings) {
     constexpr std::size_t few = 8, sampleCount = 16;
-    if (shapes.size() <= few) return false;
+    const std::size_t samples = std::min(sampleCount, shapes.size());
     std::size_t overlaps = 0;
-    for (std::size_t i = 0; i < sampleCount; i++) {
-        const Box& box = shapes[i * shapes.size() / sampleCount].box;
-        for (const Shape& shape : shapes) overlaps += box.overlaps(shape.box);
+    for (std::size_t i = 0; i < samples; i++) {
+        const Box& box = shapes[i * shapes.size() / samples].box;
+        for (const Shape& shape : shapes) {
+            overlaps += box.overlaps(shape.box);
+            if (windings == Windings::summed && areNearlyEqual(box, shape.box))
+                return Layers::nearlyEqual;
+        }
     }
-    return overlaps > few * sampleCount;
+    return overlaps > few * samples ? Layers::many : Layers::few;
 }
 
 class Uniter {
   public:
-    Uniter(Windings windings, bool isClockwise, PathBudget& work)
-        : windings(windings), isClockwise(isClockwise), work(work) {}
+    // With a sign, only places that shapes wind around that way count.
+    Uniter(Windings windings, bool isClockwise, PathBudget& work, int sign = 0)
+        : windings(windings), isClockwise(isClockwise), work(work), sign(sign) {}
 
     std::vector<Contour> unite(std::span<const Shape> shapes) {
         std::vector<Contour> contours;
-        const bool divide = haveManyLayers(shapes);
+        const bool divide = layersOf(shapes, windings) != Layers::few;
         if (divide) {
             contours = unite(shapes.first(shapes.size() / 2));
             std::ranges::move(unite(shapes.subspan(shapes.size() / 2)),
@@ -67,9 +84,10 @@ class Uniter {
         }
         if (doCancel) return {};
 
-        SelectedRegion region =
-            selectRegion(contours, {Operation::normalize, FillRule::nonZero}, work);
-        if (!divide && windings == Windings::summed)
+        Selection selection{Operation::normalize, FillRule::nonZero};
+        if (!divide) selection.sign = sign;
+        SelectedRegion region = selectRegion(contours, selection, work);
+        if (!divide && windings == Windings::summed && sign == 0)
             doCancel = isClockwise ? region.mostWinding > 0 : region.leastWinding < 0;
         return std::move(region.contours);
     }
@@ -80,7 +98,28 @@ class Uniter {
     Windings windings;
     bool isClockwise;
     PathBudget& work;
+    int sign;
 };
+
+// For nearly equal outlines that cross themselves: what they wind around one way and the other.
+// Windings cancel where the two overlap. That must be hairlines, which are covered all the same.
+std::optional<std::vector<Contour>> uniteBothWays(std::span<const Shape> shapes, bool isClockwise,
+                                                  PathBudget& work) {
+    constexpr double hairline = 0x1p-12;  // of the extent
+    const auto unite = [&](int sign) {
+        return Uniter(Windings::summed, isClockwise, work, sign).unite(shapes);
+    };
+    std::vector<Contour> both = unite(1), backward = unite(-1);
+    for (Contour& contour : backward) contour.operand = 1;
+    std::ranges::move(backward, std::back_inserter(both));
+
+    const Rect box = boxOf(both);
+    const double width = hairline * std::max(box.width, box.height);
+    for (const Contour& common :
+         selectRegion(both, {Operation::intersect, FillRule::nonZero}, work).contours)
+        if (common.doubledArea() > width * common.roughLength()) return std::nullopt;
+    return selectRegion(both, {Operation::unite, FillRule::nonZero}, work).contours;
+}
 
 }  // namespace
 
@@ -88,11 +127,13 @@ std::optional<std::vector<Contour>> uniteByHalves(std::span<const Contour> conto
                                                   bool isClockwise, Windings windings,
                                                   PathBudget& work) {
     const std::vector<Shape> shapes = shapesOf(contours, isClockwise);
-    if (!haveManyLayers(shapes)) return std::nullopt;
+    const Layers layers = layersOf(shapes, windings);
+    if (layers == Layers::few) return std::nullopt;
     Uniter uniter(windings, isClockwise, work);
     std::vector<Contour> united = uniter.unite(shapes);
-    if (uniter.doCancel) return std::nullopt;
-    return united;
+    if (!uniter.doCancel) return united;
+    if (layers == Layers::nearlyEqual) return uniteBothWays(shapes, isClockwise, work);
+    return std::nullopt;
 }
 
 }  // namespace zerafin::region
