@@ -43,10 +43,17 @@ Path rectangleBand(const Rect& shape, const StrokeStyle& style) {
     return frame(shape.inset(-outside, -outside), shape.inset(inside, inside));
 }
 
+// Covers the stroke along closed outlines and, unless it is centred, as much on the side where it
+// will be cut off.
+StrokeOptions uncutPen(const Path& shape, const StrokeStyle& style) {
+    if (style.alignment == StrokeAlignment::center) return {.width = style.weight};
+    return {.width = style.weight * 2,
+            .visibleSide = ShapeSide{shape, style.alignment == StrokeAlignment::inside}};
+}
+
 Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
-    const Path outline = dashedIfSet(shape, style);
-    if (style.alignment == StrokeAlignment::center) return band(outline, style.weight);
-    const Path both = band(outline, style.weight * 2);
+    const Path both = dashedIfSet(shape, style).stroked(uncutPen(shape, style));
+    if (style.alignment == StrokeAlignment::center) return both;
     return style.alignment == StrokeAlignment::inside ? both.intersection(shape, FillRule::evenOdd)
                                                       : both.subtracting(shape, FillRule::evenOdd);
 }
@@ -163,14 +170,13 @@ Rect placedBox(const Path& path, const AffineTransform& place) {
 // The stroke along closed outlines as what its pen passes over, cut off at them where it lies on
 // one side.
 StrokePart clippedPieces(const Path& shape, const StrokeStyle& style) {
-    const bool isCentered = style.alignment == StrokeAlignment::center;
-    const double width = isCentered ? style.weight : style.weight * 2;
-    StrokePart part{dashedIfSet(shape, style).strokePieces({.width = width}), FillRule::nonZero};
+    const StrokeOptions pen = uncutPen(shape, style);
+    StrokePart part{dashedIfSet(shape, style).strokePieces(pen), FillRule::nonZero};
     if (style.alignment == StrokeAlignment::inside) part.clip = shape;
     if (style.alignment == StrokeAlignment::outside) {
         const Rect box = part.area.boundingBox().united(shape.boundingBox());
         PathBuilder surroundings;
-        surroundings.rectangle(box.inset(-width, -width));
+        surroundings.rectangle(box.inset(-pen.width, -pen.width));
         surroundings.append(shape);
         part.clip = surroundings.build();
     }

@@ -239,6 +239,33 @@ TEST(DrawingObject, linesLieOnTheSideOfTheirNormal) {
     }
 }
 
+// Sharp corners of the side that is cut off would reach through the shape.
+TEST(DrawingObject, strokesOnOneSideGrowCornersOnThatSide) {
+    const std::vector<PathVertex> m{
+        vertex(1, {0, 60}),   vertex(2, {0, 0}),    vertex(3, {10, 0}),   vertex(4, {25, 45}),
+        vertex(5, {40, 0}),   vertex(6, {50, 0}),   vertex(7, {50, 60}),  vertex(8, {42, 60}),
+        vertex(9, {42, 12}),  vertex(10, {28, 60}), vertex(11, {22, 60}), vertex(12, {8, 12}),
+        vertex(13, {8, 60}),
+    };
+    DrawingObject letter = object(1, PolygonGeometry{m});
+    letter.appearance = ObjectAppearance::line();
+    letter.appearance.strokeStyle = {.weight = 3, .alignment = StrokeAlignment::outside};
+    expectNear(letter.strokePath().boundingBox(), {-3, -3, 56, 66});
+    expectNear(letter.visualBounds(), {-3, -3, 56, 66});
+
+    // An arrow that points at a bar.
+    PathBuilder arrowAndBar;
+    arrowAndBar.move({0, 0});
+    arrowAndBar.line({30, 5});
+    arrowAndBar.line({0, 10});
+    arrowAndBar.close();
+    arrowAndBar.rectangle({34, -20, 10, 50});
+    letter.geometry = *CompoundPath::fromPath(arrowAndBar.build());
+    letter.appearance.strokeStyle.alignment = StrokeAlignment::inside;
+    EXPECT_TRUE(letter.strokePath().contains({35, 5}, FillRule::evenOdd));
+    EXPECT_FALSE(letter.strokePath().contains({39, 5}, FillRule::evenOdd));
+}
+
 TEST(DrawingObject, openContoursAreStrokedInTheMiddle) {
     const CompoundPath path{
         .contours = {ClosedCurve::ellipse({0, 0, 50, 50}, std::vector{id(1), id(2), id(3), id(4)})},

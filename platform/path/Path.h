@@ -31,12 +31,7 @@ struct PathElement {
     bool operator==(const PathElement&) const = default;
 };
 
-struct StrokeOptions {
-    double width = 1;
-    LineCap cap = LineCap::butt;
-    LineJoin join = LineJoin::miter;
-    double miterLimit = 10;
-};
+struct StrokeOptions;
 
 // What would take unreasonable time or memory: a region operation on shapes too entangled, a stroke
 // of too many pieces.
@@ -113,6 +108,22 @@ class Path {
     Path combined(const Path& other, region::Operation, FillRule, PathBudget*) const;
 
     std::shared_ptr<const Storage> storage;
+};
+
+// What lies inside of a shape's outline, or outside, under the even-odd rule.
+struct ShapeSide {
+    Path shape;
+    bool isInside;
+};
+
+struct StrokeOptions {
+    double width = 1;
+    LineCap cap = LineCap::butt;
+    LineJoin join = LineJoin::miter;
+    double miterLimit = 10;
+    // For a stroke along a shape that will be cut off at its outline: the side that stays. Miters
+    // grow on that one only; those of the other side could reach through the shape and out again.
+    std::optional<ShapeSide> visibleSide = std::nullopt;
 };
 
 // Collects elements. Lines and curves without a start are ignored; after a close, drawing goes on

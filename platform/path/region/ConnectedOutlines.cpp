@@ -3,45 +3,9 @@
 #include <optional>
 
 #include "platform/path/region/BoxPairs.h"
+#include "platform/path/region/LoopRows.h"
 
 namespace zerafin::region {
-
-namespace {
-
-// The sides of a loop in rows by height, so that the winding around a point takes a look at a few
-// of them only, however many holes ask.
-class LoopRows {
-  public:
-    explicit LoopRows(const Contour& loop) : low(loop.box.minY()) {
-        double heights = 0;
-        for (const Segment& side : loop.segments) heights += side.controlPointBox().height;
-        // No more rows than keep the sides in three of them each.
-        const double most = heights > 0 ? 3 * loop.segments.size() * loop.box.height / heights : 1;
-        rows.resize(std::size_t(std::clamp(loop.segments.size() / 8.0, 1.0, std::max(most, 1.0))));
-        rowsPerUnit = loop.box.height > 0 ? double(rows.size()) / loop.box.height : 0;
-        for (const Segment& side : loop.segments) {
-            const Rect box = side.controlPointBox();
-            for (int i = rowAt(box.minY()), last = rowAt(box.maxY()); i <= last; i++)
-                rows[i].push_back(&side);
-        }
-    }
-
-    int windingAround(Point p) const {
-        int winding = 0;
-        for (const Segment* side : rows[rowAt(p.y)]) winding += side->windingAround(p);
-        return winding;
-    }
-
-  private:
-    int rowAt(double y) const {
-        return int(std::clamp((y - low) * rowsPerUnit, 0.0, double(rows.size() - 1)));
-    }
-
-    double low, rowsPerUnit = 0;
-    std::vector<std::vector<const Segment*>> rows;
-};
-
-}  // namespace
 
 std::vector<int> outerLoops(std::span<const Contour> loops) {
     std::vector<Box> boxes;
@@ -79,11 +43,7 @@ std::vector<std::vector<PathElement>> connectedOutlines(std::span<const PathElem
     while (!outline.empty()) {
         elements.push_back(firstContour(outline));
         outline = outline.subspan(elements.back().size());
-        Contour& loop = loops.emplace_back(Contour{{}, Rect::null(), 0, int(loops.size())});
-        forEachSegment(elements.back(), true, [&](const Segment& segment) {
-            loop.segments.push_back(segment);
-            loop.box = loop.box.united(segment.boundingBox());
-        });
+        loops.push_back(closedContour(elements.back(), int(loops.size())));
     }
 
     const std::vector<int> outer = outerLoops(loops);

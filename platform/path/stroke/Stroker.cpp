@@ -39,7 +39,9 @@ std::vector<Segment> arc(Point center, Point from, double angle) {
 
 }  // namespace
 
-Stroker::Stroker(const StrokeOptions& options) : options(options), radius(options.width / 2) {}
+Stroker::Stroker(const StrokeOptions& options) : options(options), radius(options.width / 2) {
+    if (options.visibleSide) shape.emplace(options.visibleSide->shape.elements());
+}
 
 void Stroker::add(std::span<const Segment> contour, bool isClosed) {
     std::vector<Segment> sides;
@@ -181,12 +183,43 @@ void Stroker::addTightCurve(const Segment& curve, const Segment& outer, const Se
 }
 
 void Stroker::addCorner(const Segment& before, const Segment& after) {
-    const auto corner =
-        cornerAt(before.end(), endTangent(before), startTangent(after), options.join);
+    auto corner = cornerAt(before.end(), endTangent(before), startTangent(after), options.join);
     if (!corner) return;
+    if (shape && corner->edge.empty()) cutMiter(before.end(), *corner);
     if (after.isLine && ribbon.bend(*corner, norm(after.end() - after.start()))) return;
     finishRibbon();
     addWedge(before.end(), *corner);
+}
+
+// Ends a miter within the hidden side, so that it doesn't come out again behind it.
+void Stroker::cutMiter(Point p, Corner& corner) {
+    const Point toTip = corner.tip - p;
+    const double reach = norm(toTip);
+    if (reach <= radius + tolerance) return;  // no farther than the band
+    const auto isHidden = [&](double distance) {
+        return shape->contains(p + toTip * (distance / reach)) != options.visibleSide->isInside;
+    };
+
+    const double side = cross(corner.before, corner.after) > 0 ? -radius : radius;
+    const Point from = turnedLeft(corner.before) * side, to = turnedLeft(corner.after) * side;
+    const double nearest =
+        std::max({1e-6 * radius, std::abs(p.x) * 0x1p-40, std::abs(p.y) * 0x1p-40});
+    if (isHidden(nearest)) {
+        corner.edge = {Segment::line(p + from, p + to)};
+        return;
+    }
+    if (reach < 1.5 * radius) return;  // hardly farther, and most corners are such
+
+    const double step = radius / 8;
+    double entry = step, exit = step;
+    while (entry < reach && !isHidden(entry)) exit = entry += step;
+    while (exit < reach && isHidden(exit)) exit += step;
+    if (exit >= reach) return;
+    const double bevel = radius * radius / reach;  // how far out it lies
+    const double share = std::max(0.0, ((entry + exit) / 2 - bevel) / (reach - bevel));
+    const Point first = p + from + (toTip - from) * share, last = p + to + (toTip - to) * share;
+    corner.edge = {Segment::line(p + from, first), Segment::line(first, last),
+                   Segment::line(last, p + to)};
 }
 
 // Nothing when the direction stays the same.

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/path/region/Interior.h"
 #include "platform/path/stroke/Ribbon.h"
 
 namespace zerafin {
@@ -35,6 +36,7 @@ class Stroker {
     void addPolygon(std::initializer_list<Point>);
     void addPiece(std::vector<Segment>);
     std::optional<Corner> cornerAt(Point, Point before, Point after, LineJoin) const;
+    void cutMiter(Point, Corner&);
     std::optional<double> tightnessChange(const Segment&) const;
 
     StrokeOptions options;
@@ -42,6 +44,7 @@ class Stroker {
     double tolerance = 0;  // of curved edges
     int partCount = 0;     // of curves that were cut to be offset
     Ribbon ribbon;
+    std::optional<region::Interior> shape;  // whose side options.visibleSide is
 };
 
 }  // namespace zerafin
