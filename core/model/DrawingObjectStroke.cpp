@@ -1,6 +1,8 @@
 #include <cmath>
+#include <cstdint>
 #include <utility>
 
+#include "core/geometry/Coordinates.h"
 #include "core/model/DrawingObject.h"
 #include "core/model/PreparedStrokes.h"
 #include "platform/base/Cache.h"
@@ -58,7 +60,7 @@ Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
                                                       : both.subtracting(shape, FillRule::evenOdd);
 }
 
-// A stroke, or that it was too complex: another attempt would take as long.
+// What a stroke covers, or that it was too complex: another attempt would take as long.
 class StrokeResult {
   public:
     template <class Make>
@@ -72,44 +74,133 @@ class StrokeResult {
         if (!outline) throw PathTooComplex();
         return *outline;
     }
+    bool isTooComplex() const { return !outline; }
     std::size_t elementCount() const { return outline ? outline->elements().size() : 0; }
+    StrokeResult moved(Point way) const {
+        StrokeResult result = *this;
+        if (outline && way != Point{})
+            result.outline = outline->transformed(AffineTransform::translation(way.x, way.y));
+        return result;
+    }
 
   private:
     std::optional<Path> outline;
 };
 
-struct BandKey {
-    Path shape;
+// All that decides a stroke's shape.
+struct StrokeSource {
+    Path outline;  // what is stroked: closed contours, lines, open contours
     StrokeStyle style;
+    std::vector<double> thicknesses;  // of the lines
 
-    bool operator==(const BandKey&) const = default;
-};
-
-struct BandKeyHash {
-    std::size_t operator()(const BandKey& key) const {
-        std::size_t hash = std::hash<double>()(key.style.weight);
-        for (const PathElement& element : key.shape.elements())
-            for (const double value : {element.end().x, element.end().y})
-                hash = hash * 31 + std::hash<double>()(value);
-        return hash;
+    Point start() const {
+        return outline.isEmpty() ? Point{} : outline.elements().front().points[0];
     }
 };
 
-// The stroke along closed outlines. Drawing, measuring and exporting ask for the same ones again
-// and again, and copies of an object share theirs.
+// How far `to` was moved from an equal source; nothing when they aren't equal.
+std::optional<Point> wayBetween(const StrokeSource& from, const StrokeSource& to) {
+    if (from.style != to.style || from.thicknesses != to.thicknesses) return std::nullopt;
+    if (from.outline.sharesStorage(to.outline)) return Point{};
+    Point way = to.start() - from.start();
+    if (length(way - rounded(way)) < 1e-9) way = rounded(way);  // as most are
+    const auto isMoved = [](double a, double b, double way) {   // sums differ in their last bits
+        return std::abs(a + way - b) <= 0x1p-48 * (std::abs(a) + std::abs(b) + std::abs(way));
+    };
+    const auto areMoved = [&](const PathElement& a, const PathElement& b) {
+        for (int i = 0; i < 3; ++i)
+            if (i < a.pointCount() && (!isMoved(a.points[i].x, b.points[i].x, way.x) ||
+                                       !isMoved(a.points[i].y, b.points[i].y, way.y)))
+                return false;
+        return a.kind == b.kind;
+    };
+    if (!std::ranges::equal(from.outline.elements(), to.outline.elements(), areMoved))
+        return std::nullopt;
+    return way;
+}
+
+// The same wherever the source lies.
+std::uint64_t fingerprint(const StrokeSource& source) {
+    // Differences are cut off at a place that no common number comes near to.
+    constexpr double fine = 0x1p16, cut = 0.3719;
+    const Point start = source.start();
+    const StrokeStyle& style = source.style;
+    std::uint64_t hash = std::uint64_t(style.alignment) * 2 + style.isDashed;
+    const auto add = [&](double value) {
+        hash = (hash ^ std::hash<double>()(std::floor(value * fine + cut))) * 0x9E3779B97F4A7C15;
+        hash ^= hash >> 29;
+    };
+    for (const double value : {style.weight, style.dash, style.gap}) add(value);
+    for (const double thickness : source.thicknesses) add(thickness);
+    for (const PathElement& element : source.outline.elements()) {
+        const Point way = element.end() - start;
+        if (element.kind != PathElement::close) add(way.x), add(way.y);
+    }
+    return hash;
+}
+
+// Strokes that were worked out. Drawing, measuring and exporting ask for the same ones again and
+// again, and copies of an object share theirs, also those that were moved.
+class KnownStrokes {
+  public:
+    std::optional<StrokeResult> find(const StrokeSource& source) {
+        return find(source, fingerprint(source));
+    }
+
+    template <class Make>
+    StrokeResult findOrMake(const StrokeSource& source, Make make) {
+        const std::uint64_t key = fingerprint(source);
+        if (auto known = find(source, key)) return *known;
+        const StrokeResult made(make);
+        const std::size_t size = source.outline.elements().size() + made.elementCount();
+        strokes.store(key, {source, made}, size * sizeof(PathElement));
+        return made;
+    }
+
+  private:
+    struct Stroke {
+        StrokeSource source;
+        StrokeResult result;
+    };
+
+    std::optional<StrokeResult> find(const StrokeSource& source, std::uint64_t key) {
+        const auto known = strokes.find(key);
+        const auto way = known ? wayBetween(known->source, source) : std::nullopt;
+        return way ? std::optional(known->result.moved(*way)) : std::nullopt;
+    }
+
+    static constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
+    Cache<std::uint64_t, Stroke> strokes{maximumCount, maximumBytes};
+};
+
+KnownStrokes& knownStrokes() {
+    static KnownStrokes strokes;
+    return strokes;
+}
+
+// The stroke along closed outlines.
 Path clippedBand(const Path& shape, const StrokeStyle& style) {
-    constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
-    static Cache<BandKey, StrokeResult, BandKeyHash> bands(maximumCount, maximumBytes);
     if (shape.isEmpty()) return {};
     if (const auto rectangle = tracedRectangle(shape);
         rectangle && !rectangle->isEmpty() && !style.isDashed)
         return rectangleBand(*rectangle, style);
-    const BandKey key{shape, style};
-    if (auto known = bands.find(key)) return known->path();
+    return knownStrokes()
+        .findOrMake({shape, style, {}}, [&] { return makeClippedBand(shape, style); })
+        .path();
+}
 
-    const StrokeResult made([&] { return makeClippedBand(shape, style); });
-    bands.store(key, made, (shape.elements().size() + made.elementCount()) * sizeof(PathElement));
-    return made.path();
+// The stroke inside of letters. They lie apart, and most come again and again: each kind is worked
+// out once, however the text changes.
+Path insideLetters(const Path& letters, const StrokeStyle& style) {
+    const auto make = [&] {
+        std::vector<PathElement> strokes;
+        for (const Path& letter : letters.components()) {
+            const Path stroke = clippedBand(letter, style);
+            strokes.insert(strokes.end(), stroke.elements().begin(), stroke.elements().end());
+        }
+        return Path(std::move(strokes));
+    };
+    return knownStrokes().findOrMake({letters, style, {}}, make).path();
 }
 
 // The part of a line's thickness that lies against its normal.
@@ -151,7 +242,7 @@ Path unitedParts(std::span<const Path> parts) {
         .united(unitedParts(parts.subspan(half)), FillRule::evenOdd);
 }
 
-Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
+Path makeCompoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
     std::vector<Path> parts;
     const auto add = [&](Path part) {
         if (!part.isEmpty()) parts.push_back(std::move(part));
@@ -161,6 +252,30 @@ Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
         if (contour.nodes.size() > 1) add(band(dashedIfSet(contour.path(), style), style.weight));
     for (const auto& line : compound.lines) add(lineBody(line, style));
     return unitedParts(parts);
+}
+
+StrokeSource strokeSource(const CompoundPath& compound, const StrokeStyle& style) {
+    StrokeSource source{compound.cachedPaths().outline, style, {}};
+    for (const LineGeometry& line : compound.lines) source.thicknesses.push_back(line.thickness);
+    return source;
+}
+
+Path compoundStroke(const CompoundPath& compound, const StrokeStyle& style) {
+    if (compound.openContours.empty() && compound.lines.empty())
+        return clippedBand(compound.cachedPaths().fill, style);
+    return knownStrokes()
+        .findOrMake(strokeSource(compound, style),
+                    [&] { return makeCompoundStroke(compound, style); })
+        .path();
+}
+
+// A stroke that needs no more working out.
+std::optional<Path> knownOutline(const DrawingGeometry& geometry, const StrokeStyle& style) {
+    if (geometry.is<LineGeometry>()) return std::nullopt;
+    const auto* compound = geometry.as<CompoundPath>();
+    const auto known = knownStrokes().find(compound ? strokeSource(*compound, style)
+                                                    : StrokeSource{geometry.path(), style, {}});
+    return known && !known->isTooComplex() ? std::optional(known->path()) : std::nullopt;
 }
 
 Rect placedBox(const Path& path, const AffineTransform& place) {
@@ -260,6 +375,10 @@ struct DrawingObject::StrokeBox {
             box = placedBox(geometry.path(), place);
             return;
         }
+        if (const auto known = knownOutline(geometry, style)) {
+            box = placedBox(*known, place);
+            return;
+        }
         // Where dashes are cut off, only the outline tells how far they reach.
         box = boundingBox(
             style.isDashed && isCutOff ? object.strokeParts() : strokePieces(geometry, style),
@@ -311,6 +430,8 @@ Path DrawingObject::strokeOutline() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
     if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
+    if (geometry.is<NativeText>() && style.alignment == StrokeAlignment::inside && !style.isDashed)
+        return insideLetters(geometry.path(), style);
     return geometry.is<CompoundPath>() ? keptStroke.find(*this)->path()
                                        : clippedBand(geometry.path(), style);
 }

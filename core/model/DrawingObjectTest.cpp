@@ -242,9 +242,9 @@ TEST(DrawingObject, linesLieOnTheSideOfTheirNormal) {
 // Sharp corners of the side that is cut off would reach through the shape.
 TEST(DrawingObject, strokesOnOneSideGrowCornersOnThatSide) {
     const std::vector<PathVertex> m{
-        vertex(1, {0, 60}),   vertex(2, {0, 0}),    vertex(3, {10, 0}),   vertex(4, {25, 45}),
-        vertex(5, {40, 0}),   vertex(6, {50, 0}),   vertex(7, {50, 60}),  vertex(8, {42, 60}),
-        vertex(9, {42, 12}),  vertex(10, {28, 60}), vertex(11, {22, 60}), vertex(12, {8, 12}),
+        vertex(1, {0, 60}),  vertex(2, {0, 0}),    vertex(3, {10, 0}),   vertex(4, {25, 45}),
+        vertex(5, {40, 0}),  vertex(6, {50, 0}),   vertex(7, {50, 60}),  vertex(8, {42, 60}),
+        vertex(9, {42, 12}), vertex(10, {28, 60}), vertex(11, {22, 60}), vertex(12, {8, 12}),
         vertex(13, {8, 60}),
     };
     DrawingObject letter = object(1, PolygonGeometry{m});
@@ -264,6 +264,22 @@ TEST(DrawingObject, strokesOnOneSideGrowCornersOnThatSide) {
     letter.appearance.strokeStyle.alignment = StrokeAlignment::inside;
     EXPECT_TRUE(letter.strokePath().contains({35, 5}, FillRule::evenOdd));
     EXPECT_FALSE(letter.strokePath().contains({39, 5}, FillRule::evenOdd));
+}
+
+TEST(DrawingObject, everyLetterHasItsStrokeInside) {
+    DrawingObject text = blackText("oil oil, oil");  // no notches, where miters would grow
+    const Path letters = text.geometry.path(), stroke = text.localStrokePath();
+    const Rect box = letters.boundingBox().inset(-1, -1);
+    int wrong = 0;
+    for (double x = box.minX(); x < box.maxX(); x += 0.37) {
+        for (double y = box.minY(); y < box.maxY(); y += 0.37) {
+            const double distance = letters.distance({x, y});
+            if (std::min(distance, std::abs(distance - 1)) < 0.01) continue;
+            const bool expected = distance < 1 && letters.contains({x, y}, FillRule::evenOdd);
+            wrong += stroke.contains({x, y}, FillRule::evenOdd) != expected;
+        }
+    }
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST(DrawingObject, openContoursAreStrokedInTheMiddle) {
@@ -341,6 +357,8 @@ TEST(DrawingObject, keepsItsStrokeUntilSomethingChanges) {
     const Path outline = stroked.localStrokePath();
     EXPECT_FALSE(outline.isEmpty());
     EXPECT_TRUE(DrawingObject(stroked).localStrokePath().sharesStorage(outline));
+    expectNear(stroked.translated(7, -3).localStrokePath().boundingBox(),
+               outline.boundingBox().translated(7, -3));
     stroked.appearance.strokeStyle.weight = 5;
     EXPECT_NE(stroked.localStrokePath(), outline);
 }

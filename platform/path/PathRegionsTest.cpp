@@ -230,8 +230,7 @@ TEST(PathRegions, keepUpWithDetailedDrawings) {
     const auto wave = [&](int i) {
         const auto at = [&](double k, double radius) {
             const double angle = k * std::numbers::pi / 150;
-            return Point{500 + radius * std::cos(angle) + i * 1e-3,
-                         500 + radius * std::sin(angle)};
+            return Point{500 + radius * std::cos(angle) + i * 1e-3, 500 + radius * std::sin(angle)};
         };
         PathBuilder builder;
         builder.move(at(0, 300));
