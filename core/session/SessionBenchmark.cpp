@@ -14,8 +14,9 @@ using namespace test;
 
 constexpr int objectCount = 10'000, verticesPerObject = 10;
 
-// Curves on a raster: everything is in line with hundreds of others.
-std::vector<DrawingObject> drawing() {
+// Curves on a raster: everything is in line with hundreds of others. The last ones may lie between
+// the pixels, where their numbers take up to three times the room in a file.
+std::vector<DrawingObject> drawing(int fractionalCount = 0) {
     std::vector<DrawingObject> objects;
     for (int i = 0; i < objectCount; ++i) {
         const Point center{i % 100 * 100.0 + 50, i / 100 * 100.0 + 50};
@@ -28,19 +29,22 @@ std::vector<DrawingObject> drawing() {
             nodes.push_back({{UUID::random(), center + rounded(out * 40)}, -handle, handle, {}});
         }
         objects.push_back(object(i, ClosedCurve{std::move(nodes)}));
+        if (i >= objectCount - fractionalCount)
+            objects.back().geometry = objects.back().geometry.translated(1.0 / 3, 1.0 / 7);
     }
     return objects;
 }
 
 // With everything to snap to. The first objects are selected.
 struct LargeSession : TestSession {
-    explicit LargeSession(std::int64_t selected) : TestSession(drawing()) {
+    explicit LargeSession(std::int64_t selected, std::vector<DrawingObject> objects = drawing())
+        : TestSession(std::move(objects)) {
         addGuide(GuideOrientation::vertical, 5000);
         setSnapSettings({.scale = {.enabled = false}});
         setTool(EditorTool::selection);
         setZoom(0.1, {});
         std::vector<UUID> ids;
-        for (int i = 0; i < selected; ++i) ids.push_back(objects()[i].id);
+        for (int i = 0; i < selected; ++i) ids.push_back(this->objects()[i].id);
         select(ids);
     }
 };
@@ -55,12 +59,13 @@ void show(const DocumentSession& session) {
 }
 
 // One event of the pointer, from a drag that goes on.
-void drag(benchmark::State& state, LargeSession& session, Point press) {
+void drag(benchmark::State& state, LargeSession& session, Point press,
+          GestureModifiers modifiers = {}) {
     session.beginGesture(session.viewPoint(press), {});
     int step = 0;
     for (auto _ : state) {
         const double way = ++step % 100 * 0.7;
-        session.updateGesture(session.viewPoint(press) + Point{way, way / 3}, {});
+        session.updateGesture(session.viewPoint(press) + Point{way, way / 3}, modifiers);
         show(session);
     }
 }
@@ -69,6 +74,12 @@ void Move(benchmark::State& state) {
     LargeSession session(state.range(0));
     drag(state, session, {550, 550});  // selects this one when nothing is
     if (!session.isMovingObjects()) state.SkipWithError("nothing moves");
+}
+
+// Along one axis it snaps to everything on a level with it.
+void MoveAlongAxis(benchmark::State& state) {
+    LargeSession session(state.range(0));
+    drag(state, session, {550, 550}, GestureModifiers::shift);
 }
 
 void Resize(benchmark::State& state) {
@@ -103,10 +114,11 @@ void Press(benchmark::State& state) {
 }
 
 BENCHMARK(Move)->Arg(0)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveAlongAxis)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Resize)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
 BENCHMARK(MoveVertex)->Unit(benchmark::kMillisecond);
 BENCHMARK(Select)->Unit(benchmark::kMillisecond);
-BENCHMARK(Press)->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Press)->Arg(0)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
 
 // ---- Editing
 
@@ -116,6 +128,26 @@ void Nudge(benchmark::State& state) {
         session.nudge(1, 0);
         show(session);
     }
+}
+
+void NudgeNearFileLimit(benchmark::State& state) {
+    LargeSession session(state.range(0), drawing(5000));
+    for (auto _ : state) session.nudge(1, 0);
+    state.counters["MiB"] = session.nativeDocumentData().size() / 1048576.0;
+}
+
+void SelectAll(benchmark::State& state) {
+    LargeSession session(0);
+    for (auto _ : state) {
+        session.selectAll();
+        show(session);
+    }
+}
+
+void Open(benchmark::State& state) {
+    LargeSession session(0);
+    const Data file = session.nativeDocumentData();
+    for (auto _ : state) session.openNativeDocument(file.span());
 }
 
 void UndoAndRedo(benchmark::State& state) {
@@ -136,6 +168,25 @@ void PickColor(benchmark::State& state) {
         if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
             state.SkipWithError("nothing is previewed");
         show(session);
+    }
+}
+
+// Dashes are limited by the length of the outlines.
+void PickColorOfDashedTexts(benchmark::State& state) {
+    constexpr int count = 1000;
+    std::vector<DrawingObject> texts;
+    for (int i = 0; i < count; ++i) {
+        texts.push_back(blackText("Lake " + std::to_string(i)));
+        texts.back().id = id(i);
+        texts.back().appearance.strokeStyle.isDashed = true;
+    }
+    LargeSession session(count, std::move(texts));
+    session.beginColorPicker();
+    int step = 0;
+    for (auto _ : state) {
+        const double red = ++step % 100 / 100.0;
+        if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
+            state.SkipWithError("nothing is previewed");
     }
 }
 
@@ -160,11 +211,50 @@ void FindObject(benchmark::State& state) {
     }
 }
 
-BENCHMARK(Nudge)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
-BENCHMARK(UndoAndRedo)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
-BENCHMARK(PickColor)->Arg(1)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Nudge)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(NudgeNearFileLimit)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(SelectAll)->Unit(benchmark::kMillisecond);
+BENCHMARK(Open)->Unit(benchmark::kMillisecond);
+BENCHMARK(UndoAndRedo)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(PickColor)->Arg(1)->Arg(1000)->Arg(objectCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(PickColorOfDashedTexts)->Unit(benchmark::kMillisecond);
 BENCHMARK(MakeColorOpaque)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindObject)->Unit(benchmark::kMillisecond);
+
+// ---- Menus: a host asks these whenever one opens.
+
+void AskForOutlines(benchmark::State& state) {
+    std::vector<DrawingObject> texts;
+    for (int i = 0; i < 300; ++i) {
+        std::string letters;
+        for (int letter = 0; letter < 100; ++letter)
+            letters += static_cast<char>('a' + (i + letter * (1 + i / 26)) % 26);
+        texts.push_back(blackText(letters));
+        texts.back().id = id(i);
+    }
+    LargeSession session(300, std::move(texts));
+    for (auto _ : state)
+        if (const auto reason = session.createOutlinesUnavailableReason())
+            state.SkipWithError(reason->c_str());
+}
+
+// Of a tangle whose lines all cross.
+void AskForSeparation(benchmark::State& state) {
+    constexpr int count = 1001;
+    std::vector<PathVertex> vertices;
+    for (int i = 0; i < count; ++i) {
+        const double angle = i * (count / 2) * 2 * M_PI / count;
+        vertices.push_back({UUID::random(), Point{std::cos(angle), std::sin(angle)} * 400});
+    }
+    TestSession session({object(1, PolygonGeometry{vertices})});
+    session.beginPointEditing(id(1));
+    session.selectVertices({vertices[0].id, vertices[1].id, vertices[2].id});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(session.canSeparateSelected(PathSeparationMode::shape));
+}
+
+BENCHMARK(AskForOutlines)->Unit(benchmark::kMillisecond);
+BENCHMARK(AskForSeparation)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
