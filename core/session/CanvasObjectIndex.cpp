@@ -7,8 +7,8 @@ namespace zerafin {
 namespace {
 
 // Everything that a pointer may be on: the shape, its stroke, and the whole body of a line.
-Rect hitBoundsOf(const DrawingObject& object) {
-    Rect box = object.bounds().united(object.visualBounds());
+Rect hitBoundsOf(const DrawingObject& object, const Rect& visualBounds) {
+    Rect box = object.bounds().united(visualBounds);
     if (const auto line = placedLineSegment(object))
         box = box.united(Rect{line->start.x, line->start.y, line->end.x - line->start.x,
                               line->end.y - line->start.y}
@@ -146,10 +146,13 @@ const std::vector<ResolvedConcentricCorners>& CanvasObjectIndex::concentricPairs
     return *pairs;
 }
 
-const Rect& CanvasObjectIndex::hitBounds(std::size_t position) const {
-    auto& box = measured[position];
-    if (!box) box = hitBoundsOf(list[position]);
-    return *box;
+const CanvasObjectIndex::Boxes& CanvasObjectIndex::boxes(std::size_t position) const {
+    auto& boxes = measured[position];
+    if (!boxes) {
+        const Rect visual = list[position].visualBounds();
+        boxes = Boxes{visual, hitBoundsOf(list[position], visual)};
+    }
+    return *boxes;
 }
 
 const DrawingObject* CanvasObjectIndex::topmostObject(

@@ -36,8 +36,9 @@ class CanvasObjectIndex {
     // In drawing order.
     const DrawingObjects& visibleObjects(const Artboard&) const;
     const std::vector<ResolvedConcentricCorners>& concentricPairs() const;
+    const Rect& visualBounds(std::size_t position) const { return boxes(position).visual; }
     // A box around all that an object paints and all that a pointer may hit of it.
-    const Rect& hitBounds(std::size_t position) const;
+    const Rect& hitBounds(std::size_t position) const { return boxes(position).hit; }
 
     // The topmost object of an artboard for which `contains` holds. Objects further from the point
     // than the tolerance aren't asked. Nothing on a hidden artboard or layer is found.
@@ -63,7 +64,11 @@ class CanvasObjectIndex {
     mutable std::optional<std::unordered_map<UUID, std::size_t>> artboardCounts;
     mutable std::optional<std::unordered_map<UUID, Group>> groupTable;
     mutable std::optional<std::vector<ResolvedConcentricCorners>> pairs;
-    mutable std::vector<std::optional<Rect>> measured;  // hitBounds()
+    struct Boxes {
+        Rect visual, hit;
+    };
+    const Boxes& boxes(std::size_t position) const;
+    mutable std::vector<std::optional<Boxes>> measured;
     struct VisibleObjects {
         std::vector<UUID> layers;
         DrawingObjects objects;

@@ -64,7 +64,7 @@ DrawingObjects DocumentSession::bakeCandidates(const CanvasObjectIndex& index) c
     for (std::size_t i = 0; i < index.objects().size(); ++i) {
         const auto& object = index.objects()[i];
         const auto touches = [&](const Rect& box) {
-            return index.hitBounds(i).intersects(box) && object.visualBounds().intersects(box);
+            return index.visualBounds(i).intersects(box);
         };
         if (object.artboardID == activeArtboardID() &&
             (selectedIDs().contains(object.id) || std::ranges::any_of(selected, touches)) &&

@@ -24,7 +24,7 @@ DocumentSession::MarqueeDrag::MarqueeDrag(DocumentSession& session, Point view, 
     : Drag(session, session.pointEditing() ? vertexMarquee : marquee, view,
            session.captureSnapshot()),
       additive(additive),
-      selectable(kind == marquee ? session.selectableObjects() : DrawingObjects()) {
+      selectable(kind == marquee ? selectableObjects() : std::vector<Candidate>()) {
     if (additive) return;
     if (kind == vertexMarquee)
         session.pointEditing.edit()->selectedVertexIDs = {};
@@ -36,11 +36,23 @@ std::string DocumentSession::MarqueeDrag::description() const {
     return kind == vertexMarquee ? "Selecting vertices" : "Marquee selection";
 }
 
+std::vector<DocumentSession::MarqueeDrag::Candidate>
+DocumentSession::MarqueeDrag::selectableObjects() const {
+    const auto& index = session.committedObjectIndex();
+    std::vector<Candidate> candidates;
+    for (std::size_t i = 0; i < index.objects().size(); ++i)
+        if (const auto& object = index.objects()[i];
+            object.artboardID == session.activeArtboardID() && session.isEditable(object))
+            candidates.push_back({object.id, index.visualBounds(i)});
+    return candidates;
+}
+
 IDSet DocumentSession::MarqueeDrag::objectsIn(const Rect& box) const {
     if (box.isEmpty()) return {};
-    const auto& index = session.committedObjectIndex();
-    return index.expandedToGroups(IDSet::of(selectable.filtered(
-        [&](const auto& object) { return object.visualBounds().intersects(box); })));
+    std::vector<UUID> hits;
+    for (const auto& candidate : selectable)
+        if (candidate.box.intersects(box)) hits.push_back(candidate.id);
+    return session.committedObjectIndex().expandedToGroups(std::move(hits));
 }
 
 bool DocumentSession::MarqueeDrag::update(const Pointer& pointer) {

@@ -15,10 +15,15 @@ class DocumentSession::MarqueeDrag : public Drag {
     void end(const Pointer&) override;
 
   private:
+    struct Candidate {
+        UUID id;
+        Rect box;
+    };
+    std::vector<Candidate> selectableObjects() const;
     IDSet objectsIn(const Rect&) const;
 
     const bool additive;
-    const DrawingObjects selectable;
+    const std::vector<Candidate> selectable;
 };
 
 }  // namespace zerafin
