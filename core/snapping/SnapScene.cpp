@@ -75,7 +75,10 @@ SnapResult SnapScene::snapMovingBounds(const SnapQuery& query, Point baselineShi
         return (movableAxes & xAxis || delta.x == 0) && (movableAxes & yAxis || delta.y == 0);
     };
     return SnapSearch(*this, *targets, query,
-                      {.isMoving = true, .baselineShift = baselineShift, .accepts = keepsCourse})
+                      {.isMoving = true,
+                       .baselineShift = baselineShift,
+                       .freeAxes = movableAxes,
+                       .accepts = keepsCourse})
         .run();
 }
 

@@ -28,6 +28,8 @@ struct SnapRules {
     Point baselineShift;
     // Points stay on this line, and snap to what crosses it.
     std::optional<SnapSegment> constraintLine;
+    // On the other axes the points stay exactly where they are.
+    SnapAxes freeAxes = bothAxes;
     // Whether the drag may get an offset.
     std::function<bool(Point)> accepts;
 };

@@ -40,6 +40,12 @@ void SnapSearch::offerAlignment(const Probe& probe, const AlignmentTarget& targe
 
 void SnapSearch::offerAlignments(const Probe& probe, SnapAxes axis) {
     const AlignmentIndex& index = targets.alignment();
+    if (!(rules.freeAxes & axis)) {
+        const double level = probe.point.*coordinateAlong(axis);
+        const std::size_t place = index.firstFrom(axis, level);
+        if (index.position(axis, place) == level) offerLine(probe, axis, index.line(axis, place));
+        return;
+    }
     const double position = probe.moved.*coordinateAlong(axis);
     const auto isWanted = [&](std::size_t place) {
         return std::abs(index.position(axis, place) - position) * query.zoom <=
@@ -247,6 +253,12 @@ std::string SnapSearch::pointKey(std::size_t object, std::size_t point) const {
 }
 
 bool SnapSearch::isReached(const Rect& box, const Probe& probe, SnapContest::Range range) const {
+    const auto isOnLevel = [&](double least, double most, double level) {
+        return least - sameCoordinate <= level && level <= most + sameCoordinate;
+    };
+    if ((!(rules.freeAxes & xAxis) && !isOnLevel(box.minX(), box.maxX(), probe.point.x)) ||
+        (!(rules.freeAxes & yAxis) && !isOnLevel(box.minY(), box.maxY(), probe.point.y)))
+        return false;
     const double low = box.minX() - probe.moved.x, high = box.maxX() - probe.moved.x;
     const double top = box.minY() - probe.moved.y, bottom = box.maxY() - probe.moved.y;
     Point least{std::max({low, -high, 0.0}), std::max({top, -bottom, 0.0})};
