@@ -1,8 +1,8 @@
 #include "core/session/drags/MoveDrag.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/MovedObject.h"
@@ -49,8 +49,10 @@ void DocumentSession::MoveDrag::prepareSnapping(SnapScene& scene, GestureModifie
 
 std::vector<Point> DocumentSession::MoveDrag::probes() const {
     if (moved.empty()) return {};
+    std::vector<Rect> boxes;
+    for (const auto& object : moved) boxes.push_back(object.selectionBounds());
     Rect box = Rect::null();
-    for (const auto& object : moved) box = box.united(object.selectionBounds());
+    for (const auto& each : boxes) box = box.united(each);
 
     auto result = anchorPoints(box);
     const auto append = [&](const std::vector<Point>& more) {
@@ -61,9 +63,9 @@ std::vector<Point> DocumentSession::MoveDrag::probes() const {
         result.push_back(single->selectionFrameTransform().applying(
             position(session.transformOrigin(), single->localSelectionBounds())));
     if (session.snapping().smart) {
-        for (const auto& object : moved) {
-            append(object.snapPoints());
-            append(anchorPoints(object.selectionBounds()));
+        for (std::size_t i = 0; i < moved.size(); ++i) {
+            append(moved[i].snapPoints());
+            append(anchorPoints(boxes[i]));
         }
     } else if (single) {
         auto nearest = single->snapPoints();
@@ -72,12 +74,11 @@ std::vector<Point> DocumentSession::MoveDrag::probes() const {
         append(nearest);
     }
     // Shapes have most of their points at the edges of their boxes. Each counts once, or it would
-    // compete with itself.
-    const auto hash = [](Point p) {
-        return std::hash<double>()(p.x) * 31 + std::hash<double>()(p.y);
-    };
-    std::unordered_set<Point, decltype(hash)> seen;
-    std::erase_if(result, [&](Point p) { return !seen.insert(p).second; });
+    // compete with itself. Points are as wide as ids, so the quick table for these holds them, too.
+    IDTable seen;
+    std::erase_if(result, [&](Point p) {
+        return !seen.insert(std::bit_cast<UUID>(p + Point{}));  // makes -0 the same as 0
+    });
     return result;
 }
 
