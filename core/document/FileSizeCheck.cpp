@@ -1,9 +1,15 @@
 #include "core/document/FileSizeCheck.h"
 
+#include <algorithm>
+#include <string_view>
 #include <unordered_set>
+#include <vector>
 
+#include "core/base/NativeDocumentError.h"
+#include "core/document/DocumentProfiles.h"
 #include "core/document/NativeDocumentFormat.h"
-#include "core/model/ObjectChanges.h"
+#include "core/document/StoredDocument.h"
+#include "platform/base/Parallel.h"
 
 namespace zerafin {
 
@@ -96,28 +102,95 @@ class SizeBound {
     std::unordered_set<const std::uint8_t*> profiles;
 };
 
-// With these objects in place of the content's own.
-std::size_t sizeBound(const NativeDocumentContent& content, const DrawingObjects& objects) {
-    SizeBound bound;
+constexpr std::size_t limit = NativeDocumentFormat::maximumBytes;
+
+void addAllButObjects(SizeBound& bound, const NativeDocumentContent& content) {
     for (const auto& board : content.artboards) bound.add(board);
     bound.add(content.palette);
-    for (const auto& object : objects) bound.add(object);
-    return bound.bytes;
+}
+
+// Of an object where it stands in a file, with the end of its list.
+std::size_t writtenSize(const DrawingObject& object, const json::Context& context) {
+    json::Writer writer(json::Layout::pretty, context);
+    writer.beginObject();
+    json::encodeMember(writer, "", std::vector{StoredObject::from(object)});
+    static constexpr std::string_view surroundings = "{\n  \"\" : []";
+    return writer.take().size() - surroundings.size();
 }
 
 }  // namespace
 
 std::size_t fileSizeBound(const NativeDocumentContent& content) {
-    return sizeBound(content, content.objects);
+    SizeBound bound;
+    addAllButObjects(bound, content);
+    for (const auto& object : content.objects) bound.add(object);
+    return bound.bytes;
 }
 
 void FileSizeCheck::check(const NativeDocumentContent& content) {
-    constexpr std::size_t limit = NativeDocumentFormat::maximumBytes;
-    const ObjectChanges changes(writtenObjects, content.objects);
-    const std::size_t added = sizeBound(content, content.objects.picking(changes.added));
-    if (writtenBytes + added <= limit || fileSizeBound(content) <= limit) return;
-    writtenBytes = NativeDocumentFormat::encode(content).size();
-    writtenObjects = content.objects;
+    if (fileSizeBound(content) <= limit || isKnownToFit(content)) return;
+    if (fileSize(content) > limit) throw NativeDocumentError(NativeDocumentError::tooLarge);
+}
+
+// Counts objects that were never measured, and whatever else has changed, by their bounds.
+bool FileSizeCheck::isKnownToFit(const NativeDocumentContent& content) const {
+    if (restSize == 0) return false;
+    SizeBound unknown;
+    if (content.artboards != rest.artboards || content.palette != rest.palette)
+        addAllButObjects(unknown, content);
+    std::size_t known = restSize;
+    for (const auto& object : content.objects)
+        if (const auto found = objectSizes.find(&object); found != objectSizes.end())
+            known += found->second;
+        else
+            unknown.add(object);
+    return known + unknown.bytes <= limit;
+}
+
+std::size_t FileSizeCheck::fileSize(const NativeDocumentContent& content) {
+    measureRest(content);
+    measureObjects(content.objects);
+    std::size_t size = restSize;
+    for (const auto& object : content.objects) size += objectSizes.at(&object);
+    // All objects but the last have a comma behind them, not the line break that ends the list.
+    constexpr std::size_t saved = std::string_view("\n  ").size() - std::string_view(",").size();
+    return content.objects.empty() ? size : size - saved * (content.objects.size() - 1);
+}
+
+void FileSizeCheck::measureObjects(const DrawingObjects& current) {
+    if (current.sharesStorage(objects)) return;
+    std::vector<std::size_t> sizes(current.size()), unknown;
+    for (std::size_t i = 0; i < current.size(); ++i)
+        if (const auto found = objectSizes.find(&current[i]); found != objectSizes.end())
+            sizes[i] = found->second;
+        else
+            unknown.push_back(i);
+
+    json::Context context;
+    context.set(profiles);
+    constexpr std::size_t objectsPerThread = 64;
+    inParallel(unknown.size(), objectsPerThread, [&](std::size_t i) {
+        sizes[unknown[i]] = writtenSize(current[unknown[i]], context);
+    });
+
+    objectSizes.clear();
+    objects = current;
+    for (std::size_t i = 0; i < objects.size(); ++i) objectSizes.emplace(&objects[i], sizes[i]);
+}
+
+void FileSizeCheck::measureRest(NativeDocumentContent content) {
+    const auto used = colorProfiles(content);
+    content.objects = {};
+    const bool sameProfiles =
+        used.size() == profiles.profiles().size() &&
+        std::ranges::all_of(used, [&](const Data& profile) { return profiles.id(profile); });
+    if (restSize > 0 && sameProfiles && content == rest) return;
+
+    ColorProfileTable table =
+        sameProfiles ? profiles : ColorProfileTable({}, std::vector(used.begin(), used.end()));
+    restSize = table.write(StoredDocument::from(content, table), json::Layout::pretty).size();
+    profiles = std::move(table);
+    rest = std::move(content);
 }
 
 }  // namespace zerafin

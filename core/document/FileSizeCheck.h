@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <unordered_map>
 
+#include "core/color/ColorProfileTable.h"
 #include "core/document/NativeDocumentContent.h"
 
 namespace zerafin {
@@ -9,17 +11,27 @@ namespace zerafin {
 // No file of the content is larger, whatever its numbers are. Found without writing it.
 std::size_t fileSizeBound(const NativeDocumentContent&);
 
-// Makes sure after every edit that a document still fits into its file, and writes it only when it
-// can't be known otherwise.
+// Makes sure after every edit that a document still fits into its file. What each object takes is
+// remembered, so that only changed ones are ever written to find out.
 class FileSizeCheck {
   public:
     // Throws NativeDocumentError::tooLarge.
     void check(const NativeDocumentContent&);
+    // Of the file as NativeDocumentFormat::encode() writes it, to the byte.
+    std::size_t fileSize(const NativeDocumentContent&);
 
   private:
-    // What had to be written last. As long as its objects are there, they take no more room.
-    DrawingObjects writtenObjects;
-    std::size_t writtenBytes = 0;
+    bool isKnownToFit(const NativeDocumentContent&) const;
+    void measureObjects(const DrawingObjects&);
+    void measureRest(NativeDocumentContent);
+
+    // What an object takes, by its place in memory. The list holds them all there, unchanged.
+    DrawingObjects objects;
+    std::unordered_map<const DrawingObject*, std::size_t> objectSizes;
+
+    NativeDocumentContent rest;  // without objects
+    ColorProfileTable profiles;  // of all colours
+    std::size_t restSize = 0;
 };
 
 }  // namespace zerafin

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+#include <random>
+
 #include "core/document/NativeDocumentFormat.h"
 #include "core/model/TestObjects.h"
 #include "platform/pdf/TestPDF.h"
@@ -87,6 +90,42 @@ TEST(FileSize, isNeverAboveItsBound) {
 TEST(FileSize, isFoundOutWithoutWritingOrdinaryDocuments) {
     std::vector<DrawingObject> many(10'000, rectangle(1, {0, 0, 9, 9}));
     EXPECT_LE(fileSizeBound(content(std::move(many))), NativeDocumentFormat::maximumBytes);
+}
+
+// After any edits the sizes that are remembered add up to that of the file.
+TEST(FileSize, isKnownToTheByte) {
+    std::mt19937_64 random(1);
+    const auto chance = [&](int of) { return random() % of == 0; };
+    const SourceColor ink{.space = SourceColor::Space::iccCMYK,
+                          .components = {0, 0.5, 1, 0.25},
+                          .iccProfile = SourceColor::defaultCMYKProfile()};
+    FileSizeCheck check;
+    auto document = content({});
+    for (int step = 0; step < 200; ++step) {
+        SCOPED_TRACE(step);
+        auto& objects = document.objects;
+        const std::size_t size = objects.size(), at = size ? random() % size : 0;
+        if (chance(3) || size < 2) {
+            auto added = chance(2) ? object(0, ClosedCurve{longNodes(5)}) : blackText("\1é\"\n");
+            added.id = UUID::random();
+            added.artboardID = document.artboards[0].id;
+            added.layerID = document.artboards[0].layers[0].id;
+            objects.insert(at, {added});
+        } else if (chance(4)) {
+            objects = objects.filtered([&](const auto& o) { return o.id != objects[at].id; });
+        } else if (chance(4)) {
+            std::vector<std::size_t> order(size);
+            std::iota(order.rbegin(), order.rend(), 0);
+            objects = objects.picking(order);
+        } else if (chance(3)) {
+            objects.edit(at).appearance.fill = chance(2) ? ink : SourceColor::rgb(0, 1, 0.1);
+        } else if (chance(3)) {
+            document.artboards.edit()[0].name += "\\é";
+        } else {
+            objects.edit(at) = objects[at].translated(1.0 / 3, random() % 1000);
+        }
+        ASSERT_EQ(check.fileSize(document), NativeDocumentFormat::encode(document).size());
+    }
 }
 
 TEST(FileSize, isCheckedAgainstTheLimit) {
