@@ -96,6 +96,8 @@ struct DrawingObject {
     KeptResults<StrokeBox> strokeBox;
     struct KeptStroke;
     KeptResults<KeptStroke> keptStroke;  // of compound paths
+    struct TextOutlines;
+    KeptResults<TextOutlines> textOutlines;
 
     bool operator==(const DrawingObject&) const = default;
 };

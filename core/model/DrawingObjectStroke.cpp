@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 #include <utility>
 
 #include "core/geometry/Coordinates.h"
@@ -402,6 +404,29 @@ struct DrawingObject::KeptStroke : StrokeResult {
     }
 };
 
+// How long the outlines of a text are before it is stretched into its box.
+struct DrawingObject::TextOutlines {
+    SharedList<TextRun> runs;
+    Size size;
+    double length;
+
+    explicit TextOutlines(const DrawingObject& object)
+        : runs(object.geometry.as<NativeText>()->runs),
+          size(object.geometry.as<NativeText>()->layoutSize()),
+          length(NativeText{{0, 0, size.width, size.height}, runs}.outlineLength(
+              std::numeric_limits<double>::infinity())) {}
+    bool belongTo(const DrawingObject& object) const {
+        return runs == object.geometry.as<NativeText>()->runs;
+    }
+    // Where the axes are stretched differently, only measuring may tell.
+    bool areWithin(double limit, const NativeText& text) const {
+        const auto [least, most] = std::minmax(
+            {text.bounds.extentX() / size.width, text.bounds.extentY() / size.height});
+        return length * most <= limit ||
+               (length * least <= limit && text.outlineLength(limit) <= limit);
+    }
+};
+
 double DrawingObject::strokeWeight() const {
     const auto* line = geometry.as<LineGeometry>();
     return line ? line->thickness : appearance.strokeStyle.weight;
@@ -414,13 +439,13 @@ bool DrawingObject::hasValidStrokeStyle() const {
     if (!style.isDashed) return true;
 
     const double maximumLength = maximumDashCycles * (style.dash + style.gap);
+    if (const auto* text = geometry.as<NativeText>())
+        return textOutlines.find(*this)->areWithin(maximumLength, *text);
     double total;
     if (const auto* line = geometry.as<LineGeometry>())
         total = length(line->end.position - line->start.position);
     else if (const auto* compound = geometry.as<CompoundPath>())
         total = compound->cachedPaths().outline.controlPolygonLength();
-    else if (const auto* text = geometry.as<NativeText>())
-        total = text->outlineLength(maximumLength);
     else
         total = geometry.path().controlPolygonLength();
     return total <= maximumLength;
