@@ -31,6 +31,7 @@
 #include "core/session/CanvasInput.h"
 #include "core/session/ColorPickerMemory.h"
 #include "core/session/DrawingToolPreferences.h"
+#include "core/session/KeptAnswers.h"
 #include "core/session/ViewModes.h"
 #include "core/session/appearance/VisibleColorBake.h"
 #include "core/session/palette/PaletteCommands.h"
@@ -718,6 +719,15 @@ class DocumentSession : public PaletteCommands {
     mutable std::optional<Recolored> recoloredPreview;  // while a palette is previewed
     bool isEditable(const DrawingObject&, const SharedList<Artboard>&) const;
 
+    // For what menus ask that takes work on the geometry. Whatever else the answer depends on, as a
+    // running drag, is asked before.
+    template <class Answer>
+    auto answeredOnce(std::string_view question, Answer answer) const {
+        return keptAnswers.find({objects(), artboards(), selectedIDs(), pointEditing()}, question,
+                                answer);
+    }
+    mutable KeptAnswers keptAnswers;
+
     // ---- View and panels
 
     double zoomUnit() const;
@@ -889,6 +899,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<DrawingObjects> movingSelectedVertices(const DrawingObjects&, const IDSet&,
                                                          bool keepsFractions, Point offset) const;
     bool bend(const UUID& vertexID, PointBend);
+    const DrawingObject* separableObject() const;  // null where nothing can be separated now
     std::optional<SeparatedObjects> separationPlan(PathSeparationMode) const;
 
     // ---- Shapes

@@ -14,7 +14,9 @@ std::optional<DrawingObjects> DocumentSession::vertexDeletionPlan() const {
 
 bool DocumentSession::canDeleteSelection() const {
     if (isInteracting()) return false;
-    return pointEditing() ? vertexDeletionPlan().has_value() : !selectedIDs().empty();
+    return pointEditing()
+               ? answeredOnce("delete", [&] { return vertexDeletionPlan().has_value(); })
+               : !selectedIDs().empty();
 }
 
 bool DocumentSession::deleteSelection(std::string actionName) {

@@ -156,22 +156,28 @@ bool DocumentSession::smoothObject(UUID id) {
 
 // ---- Separating
 
-std::optional<SeparatedObjects> DocumentSession::separationPlan(PathSeparationMode mode) const {
+const DrawingObject* DocumentSession::separableObject() const {
     if (!pointEditing() || pointEditing()->selectedVertexIDs.empty() || isInteracting() ||
         hasCurrentColorPickerDraft() || selectedCircularRepeat() ||
         objects().size() >= NativeDocumentContent::maximumObjects)
-        return std::nullopt;
+        return nullptr;
     const auto* object = committedObjectIndex().find(pointEditing()->objectID);
-    if (!object || !isEditable(*object)) return std::nullopt;
-    return separatedObjects(*object, *pointEditing(), mode);
+    return object && isEditable(*object) ? object : nullptr;
+}
+
+std::optional<SeparatedObjects> DocumentSession::separationPlan(PathSeparationMode mode) const {
+    const auto* object = separableObject();
+    return object ? separatedObjects(*object, *pointEditing(), mode) : std::nullopt;
 }
 
 bool DocumentSession::canSeparateSelected(PathSeparationMode mode) const {
-    try {
-        return separationPlan(mode).has_value();
-    } catch (const PathTooComplex&) {
-        return false;
-    }
+    return separableObject() && answeredOnce(rawValue(mode), [&] {
+               try {
+                   return separationPlan(mode).has_value();
+               } catch (const PathTooComplex&) {
+                   return false;
+               }
+           });
 }
 
 bool DocumentSession::separateSelected(PathSeparationMode mode) {

@@ -21,7 +21,8 @@ std::optional<std::string> DocumentSession::booleanUnavailableReason(
     constexpr std::size_t maximumOperands = 32;
     const bool merges = operation == BooleanOperation::unite;
     if (isInteracting()) return "Finish the current gesture before combining artwork.";
-    if (merges && mergeCandidate()) return std::nullopt;
+    if (merges && answeredOnce("merge", [&] { return mergeCandidate().has_value(); }))
+        return std::nullopt;
     if (pointEditing()) return "Exit point editing to combine whole objects.";
 
     const auto operands = booleanOperands();

@@ -65,8 +65,11 @@ std::optional<std::string> DocumentSession::outlineTexts(DrawingObjects& edited)
 }
 
 std::optional<std::string> DocumentSession::createOutlinesUnavailableReason() const {
-    DrawingObjects trial = objects();
-    return outlineTexts(trial);
+    if (const auto reason = rotationUnavailableReason()) return reason;
+    return answeredOnce("create outlines", [&] {
+        DrawingObjects trial = objects();
+        return outlineTexts(trial);
+    });
 }
 
 bool DocumentSession::createOutlines() {
