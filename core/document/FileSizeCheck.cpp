@@ -1,6 +1,7 @@
 #include "core/document/FileSizeCheck.h"
 
 #include <algorithm>
+#include <numeric>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "core/document/DocumentProfiles.h"
 #include "core/document/NativeDocumentFormat.h"
 #include "core/document/StoredDocument.h"
+#include "core/model/ObjectChanges.h"
 #include "platform/base/Parallel.h"
 
 namespace zerafin {
@@ -109,13 +111,13 @@ void addAllButObjects(SizeBound& bound, const NativeDocumentContent& content) {
     bound.add(content.palette);
 }
 
-// Of an object where it stands in a file, with the end of its list.
+// Of an object where it stands in a file, with a comma.
 std::size_t writtenSize(const DrawingObject& object, const json::Context& context) {
     json::Writer writer(json::Layout::pretty, context);
     writer.beginObject();
     json::encodeMember(writer, "", std::vector{StoredObject::from(object)});
-    static constexpr std::string_view surroundings = "{\n  \"\" : []";
-    return writer.take().size() - surroundings.size();
+    static constexpr std::string_view surroundings = "{\n  \"\" : [\n  ]", comma = ",";
+    return writer.take().size() - surroundings.size() + comma.size();
 }
 
 }  // namespace
@@ -128,33 +130,29 @@ std::size_t fileSizeBound(const NativeDocumentContent& content) {
 }
 
 void FileSizeCheck::check(const NativeDocumentContent& content) {
-    if (fileSizeBound(content) <= limit || isKnownToFit(content)) return;
+    if (isKnownToFit(content) || fileSizeBound(content) <= limit) return;
     if (fileSize(content) > limit) throw NativeDocumentError(NativeDocumentError::tooLarge);
 }
 
-// Counts objects that were never measured, and whatever else has changed, by their bounds.
+// Counts what has changed since the last measurement by its bounds.
 bool FileSizeCheck::isKnownToFit(const NativeDocumentContent& content) const {
     if (restSize == 0) return false;
-    SizeBound unknown;
+    SizeBound changed;
     if (content.artboards != rest.artboards || content.palette != rest.palette)
-        addAllButObjects(unknown, content);
-    std::size_t known = restSize;
-    for (const auto& object : content.objects)
-        if (const auto found = objectSizes.find(&object); found != objectSizes.end())
-            known += found->second;
-        else
-            unknown.add(object);
-    return known + unknown.bytes <= limit;
+        addAllButObjects(changed, content);
+    const ObjectChanges changes(objects, content.objects);
+    std::size_t known = restSize + objectsSize;
+    for (const auto i : changes.removed) known -= objectSizes.at(&objects[i]);
+    for (const auto i : changes.added) changed.add(content.objects[i]);
+    return known + changed.bytes <= limit;
 }
 
 std::size_t FileSizeCheck::fileSize(const NativeDocumentContent& content) {
     measureRest(content);
     measureObjects(content.objects);
-    std::size_t size = restSize;
-    for (const auto& object : content.objects) size += objectSizes.at(&object);
-    // All objects but the last have a comma behind them, not the line break that ends the list.
-    constexpr std::size_t saved = std::string_view("\n  ").size() - std::string_view(",").size();
-    return content.objects.empty() ? size : size - saved * (content.objects.size() - 1);
+    // In place of the last comma, a line break ends the list.
+    constexpr std::size_t end = std::string_view("\n  ").size() - std::string_view(",").size();
+    return restSize + objectsSize + (content.objects.empty() ? 0 : end);
 }
 
 void FileSizeCheck::measureObjects(const DrawingObjects& current) {
@@ -173,9 +171,11 @@ void FileSizeCheck::measureObjects(const DrawingObjects& current) {
         sizes[unknown[i]] = writtenSize(current[unknown[i]], context);
     });
 
-    objectSizes.clear();
+    std::unordered_map<const DrawingObject*, std::size_t> measured;
+    for (std::size_t i = 0; i < sizes.size(); ++i) measured.emplace(&current[i], sizes[i]);
     objects = current;
-    for (std::size_t i = 0; i < objects.size(); ++i) objectSizes.emplace(&objects[i], sizes[i]);
+    objectSizes = std::move(measured);
+    objectsSize = std::accumulate(sizes.begin(), sizes.end(), std::size_t{0});
 }
 
 void FileSizeCheck::measureRest(NativeDocumentContent content) {

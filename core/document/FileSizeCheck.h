@@ -28,6 +28,7 @@ class FileSizeCheck {
     // What an object takes, by its place in memory. The list holds them all there, unchanged.
     DrawingObjects objects;
     std::unordered_map<const DrawingObject*, std::size_t> objectSizes;
+    std::size_t objectsSize = 0;  // all together
 
     NativeDocumentContent rest;  // without objects
     ColorProfileTable profiles;  // of all colours

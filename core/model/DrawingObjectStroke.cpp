@@ -420,8 +420,8 @@ struct DrawingObject::TextOutlines {
     }
     // Where the axes are stretched differently, only measuring may tell.
     bool areWithin(double limit, const NativeText& text) const {
-        const auto [least, most] = std::minmax(
-            {text.bounds.extentX() / size.width, text.bounds.extentY() / size.height});
+        const auto [least, most] =
+            std::minmax({text.bounds.extentX() / size.width, text.bounds.extentY() / size.height});
         return length * most <= limit ||
                (length * least <= limit && text.outlineLength(limit) <= limit);
     }
