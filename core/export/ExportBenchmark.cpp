@@ -25,7 +25,7 @@ ArtboardArtwork largeArtwork() {
         growth += 1e-6;
         Rect box = object.geometry.bounds();
         box.width *= growth, box.height *= growth;
-        object.geometry = object.geometry.fitted(false, box);
+        object.geometry = object.geometry.fitted(false, object.geometry.bounds(), box);
         object.id = test::id(static_cast<int>(i));
         object.transform.tx += i % 97 * 100;
         object.transform.ty += i / 97 * 90;

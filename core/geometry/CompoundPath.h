@@ -59,7 +59,8 @@ struct CompoundPath {
 
     // The given vertices and those welded to them.
     static IDSet includingWeldPartners(const IDSet& ids, std::span<const Weld> welds);
-    CompoundPath fitted(const Rect&) const;
+    // Keeps its place in a frame that becomes another one.
+    CompoundPath fitted(const Rect& from, const Rect& to) const;
 
     // Welds all vertices that lie at exactly the same position, and no others.
     void weldOverlappingVertices();

@@ -46,16 +46,14 @@ IDSet CompoundPath::includingWeldPartners(const IDSet& ids, std::span<const Weld
     return ids.united(std::move(partners));
 }
 
-CompoundPath CompoundPath::fitted(const Rect& target) const {
-    const Rect box = bounds();
-    if (box.isNull()) return *this;
+CompoundPath CompoundPath::fitted(const Rect& from, const Rect& to) const {
     CompoundPath result = *this;
     result.editNodes([&](CurveNode& node) {
-        node.incoming = remapOffset(node.incoming, box, target);
-        node.outgoing = remapOffset(node.outgoing, box, target);
+        node.incoming = remapOffset(node.incoming, from, to);
+        node.outgoing = remapOffset(node.outgoing, from, to);
     });
     result.editVertices(
-        [&](PathVertex& vertex) { vertex.position = remapPoint(vertex.position, box, target); });
+        [&](PathVertex& vertex) { vertex.position = remapPoint(vertex.position, from, to); });
     return result;
 }
 

@@ -239,7 +239,7 @@ TEST(CompoundPath, cleansSegmentsThatAreAllButAPoint) {
 TEST(CompoundPath, fittingMovesAnAxisWithoutExtent) {
     CompoundPath path{.openContours = {OpenCurve{{corner(1, {0, 5}), corner(2, {10, 5})}}}};
     EXPECT_EQ(path.integralBounds(), (Rect{0, 5, 10, 1}));
-    EXPECT_EQ(path.fitted({100, 50, 20, 8}).bounds(), (Rect{100, 50, 20, 0}));
+    EXPECT_EQ(path.fitted(path.bounds(), {100, 50, 20, 8}).bounds(), (Rect{100, 50, 20, 0}));
 }
 
 TEST(CompoundPath, writesEmptyListsOnlyForContours) {

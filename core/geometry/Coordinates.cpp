@@ -26,8 +26,9 @@ double remapLength(double length, double from, double to) {
 
 // The new edges of one axis, on whole pixels within the limits.
 std::pair<double, double> wholePixelEdges(double low, double high, double minimum, double maximum) {
-    const double newLow = std::min(std::max(std::round(low), minimum), maximum - 1);
-    return {newLow, std::min(std::max(std::round(high), newLow + 1), maximum)};
+    const double least = std::floor(minimum), greatest = std::ceil(maximum);
+    const double newLow = std::min(std::max(std::round(low), least), greatest - 1);
+    return {newLow, std::min(std::max(std::round(high), newLow + 1), greatest)};
 }
 
 }  // namespace
@@ -53,6 +54,11 @@ Point remapOffset(Point offset, const Rect& from, const Rect& to) {
 
 Point remapPoint(Point p, const Rect& from, const Rect& to) {
     return to.origin() + remapOffset(p - from.origin(), from, to);
+}
+
+AffineTransform remapping(const Rect& from, const Rect& to) {
+    const Point scale = remapOffset({1, 1}, from, to), origin = remapPoint({}, from, to);
+    return {scale.x, 0, 0, scale.y, origin.x, origin.y};
 }
 
 Rect remapRect(bool wholePixels, const Rect& rect, const Rect& from, const Rect& to) {

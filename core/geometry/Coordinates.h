@@ -46,7 +46,8 @@ bool rectIsValid(const Rect&, bool wholeNumbers);
 // its own. On an axis where `from` has no extent they are moved and keep their size.
 Point remapPoint(Point, const Rect& from, const Rect& to);
 Point remapOffset(Point, const Rect& from, const Rect& to);
-// On whole pixels the result stays inside `to` and at least 1 × 1.
+AffineTransform remapping(const Rect& from, const Rect& to);
+// On whole pixels the result stays inside the whole box of `to` and at least 1 × 1.
 Rect remapRect(bool wholePixels, const Rect&, const Rect& from, const Rect& to);
 
 }  // namespace zerafin

@@ -74,14 +74,12 @@ bool ClosedCurve::isValid() const {
            rectIsValid(outwardIntegralRect(path().boundingBox()), false);
 }
 
-ClosedCurve ClosedCurve::fitted(const Rect& target) const {
-    const Rect box = path().boundingBox();
-    if (box.isEmpty()) return *this;
+ClosedCurve ClosedCurve::fitted(const Rect& from, const Rect& to) const {
     ClosedCurve result = *this;
     for (auto& node : result.nodes.edit()) {
-        node.anchor.position = remapPoint(node.anchor.position, box, target);
-        node.incoming = remapOffset(node.incoming, box, target);
-        node.outgoing = remapOffset(node.outgoing, box, target);
+        node.anchor.position = remapPoint(node.anchor.position, from, to);
+        node.incoming = remapOffset(node.incoming, from, to);
+        node.outgoing = remapOffset(node.outgoing, from, to);
     }
     return result;
 }

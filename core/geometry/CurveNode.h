@@ -49,8 +49,8 @@ struct ClosedCurve {
     std::vector<PathVertex> vertices() const;
     Path path() const;
     bool isValid() const;
-    // Stretched from the box of its path; unchanged when that has no width or height.
-    ClosedCurve fitted(const Rect&) const;
+    // Keeps its place in a frame that becomes another one.
+    ClosedCurve fitted(const Rect& from, const Rect& to) const;
 
     bool operator==(const ClosedCurve&) const = default;
 };

@@ -54,7 +54,7 @@ TEST(ClosedCurve, ellipsesAndRoundedRectanglesHaveTheirOutline) {
 TEST(ClosedCurve, fittingMapsAnchorsAndHandles) {
     const auto ids = randomIDs(4);
     const Rect target{-5, 7, 80, 10};
-    EXPECT_EQ(ClosedCurve::ellipse({0, 0, 20, 20}, ids).fitted(target),
+    EXPECT_EQ(ClosedCurve::ellipse({0, 0, 20, 20}, ids).fitted({0, 0, 20, 20}, target),
               ClosedCurve::ellipse(target, ids));
 }
 

@@ -158,7 +158,7 @@ std::vector<Point> DrawingGeometry::snapPoints() const {
 }
 
 bool DrawingGeometry::hasFractionalCoordinates() const {
-    if (is<ClosedCurve>() || is<CompoundPath>()) return false;
+    if (isFreeform()) return false;
     if (!is<LineGeometry>() && !is<PolygonGeometry>()) return !rectIsValid(bounds(), true);
     const auto all = vertices();
     return std::any_of(all.begin(), all.end(), [](const PathVertex& vertex) {
@@ -185,20 +185,22 @@ DrawingGeometry DrawingGeometry::withCornerRadius(double radius) const {
     return RectangleGeometry{bounds()};
 }
 
-DrawingGeometry DrawingGeometry::fitted(bool wholePixels, const Rect& target) const {
-    if (const auto* curve = as<ClosedCurve>()) return curve->fitted(target);
-    if (const auto* compound = as<CompoundPath>()) return compound->fitted(target);
+DrawingGeometry DrawingGeometry::fitted(bool wholePixels, const Rect& from, const Rect& to) const {
+    if (const auto* curve = as<ClosedCurve>()) return curve->fitted(from, to);
+    if (const auto* compound = as<CompoundPath>()) return compound->fitted(from, to);
 
     DrawingGeometry result = *this;
-    if (is<LineGeometry>() || is<PolygonGeometry>()) {
-        const Rect box = bounds();
-        if (is<PolygonGeometry>() && box.isEmpty()) return *this;
+    const auto mapVertices = [&](const Rect& before, const Rect& after) {
         editVertices(result, [&](PathVertex& vertex) {
-            vertex.position = remapPoint(vertex.position, box, target);
+            vertex.position = remapPoint(vertex.position, before, after);
             if (wholePixels) vertex.position = rounded(vertex.position);
         });
         return result;
-    }
+    };
+    if (is<LineGeometry>()) return mapVertices(from, to);
+
+    const Rect box = bounds(), target = remapRect(wholePixels, box, from, to);
+    if (is<PolygonGeometry>()) return mapVertices(box, target);
     *storedBounds(result) = target;
     return is<RoundedRectangleGeometry>() ? result.withCornerRadius(*cornerRadius()) : result;
 }

@@ -78,6 +78,8 @@ struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, 
     // The corners, anchors and ends that other things snap to.
     std::vector<Point> snapPoints() const;
 
+    // Curves and compound paths: their edges may lie anywhere, also in documents of whole pixels.
+    bool isFreeform() const { return is<ClosedCurve>() || is<CompoundPath>(); }
     // As far as documents of whole pixels care.
     bool hasFractionalCoordinates() const;
 
@@ -86,7 +88,9 @@ struct DrawingGeometry : std::variant<ReferenceImage, PreservedPDF, NativeText, 
     std::optional<double> maximumCornerRadius() const;
     DrawingGeometry withCornerRadius(double) const;  // the nearest whole one that fits
 
-    DrawingGeometry fitted(bool wholePixels, const Rect&) const;
+    // Keeps its place in a frame that becomes another one. On whole pixels, all but curves and
+    // compound paths get whole edges.
+    DrawingGeometry fitted(bool wholePixels, const Rect& from, const Rect& to) const;
     DrawingGeometry translated(double dx, double dy) const;
     DrawingGeometry withFreshVertexIDs() const;
     // Vertices and welds take the id that stands for their own.

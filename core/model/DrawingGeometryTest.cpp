@@ -127,10 +127,11 @@ TEST(DrawingGeometry, fitsIntoABox) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        EXPECT_EQ(c.geometry.fitted(true, target), c.fitted);
+        EXPECT_EQ(c.geometry.fitted(true, c.geometry.bounds(), target), c.fitted);
     }
+    const Rect square{0, 0, 40, 40};
     EXPECT_EQ(
-        DrawingGeometry(RoundedRectangleGeometry{{0, 0, 40, 40}, 9}).fitted(true, {0, 0, 1, 40}),
+        DrawingGeometry(RoundedRectangleGeometry{square, 9}).fitted(true, square, {0, 0, 1, 40}),
         DrawingGeometry(RectangleGeometry{{0, 0, 1, 40}}));
 }
 

@@ -28,10 +28,12 @@ Rect selectionOutlineBox(const DrawingObject& object, const AffineTransform& map
     return outline.transformed(map).value_or(Path()).boundingBox();
 }
 
-// Takes one rectangle to the other.
-AffineTransform mapping(const Rect& from, const Rect& to) {
-    const Point scale = remapOffset({1, 1}, from, to), origin = remapPoint({}, from, to);
-    return {scale.x, 0, 0, scale.y, origin.x, origin.y};
+// Where an exact box is flat, it takes the edges of the whole one: what is selected has a size.
+Rect withExtents(const Rect& exact, const Rect& whole) {
+    if (exact.isNull()) return whole;
+    const Rect& across = exact.width == 0 ? whole : exact;
+    const Rect& down = exact.height == 0 ? whole : exact;
+    return {across.x, down.y, across.width, down.height};
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ Rect DrawingObject::bounds() const {
 
 Rect DrawingObject::selectionBounds() const {
     const Rect box = selectionOutlineBox(*this, transform.affine());
-    return box.isEmpty() ? bounds() : box;
+    return box.isEmpty() ? withExtents(box, bounds()) : box;
 }
 
 std::optional<DrawingObject::Placement> DrawingObject::placedRectangle() const {
@@ -114,7 +116,9 @@ Rect DrawingObject::localSelectionBounds() const {
 }
 
 Rect DrawingObject::localFrameBounds() const {
-    return frameBasis ? localSelectionBounds() : geometry.bounds();
+    if (frameBasis) return localSelectionBounds();
+    if (geometry.isFreeform()) return withExtents(localSelectionBounds(), geometry.bounds());
+    return geometry.bounds();
 }
 
 DrawingObject DrawingObject::settingSelectionBounds(bool wholePixels, const Rect& box) const {
@@ -122,7 +126,7 @@ DrawingObject DrawingObject::settingSelectionBounds(bool wholePixels, const Rect
     if (frameBasis) {
         // The frame takes on the scale, so that its directions and its unit of length stay.
         const AffineTransform frame = frameBasis->affine(),
-                              resize = mapping(localFrameBounds(), box);
+                              resize = remapping(localFrameBounds(), box);
         result.transform = ObjectTransform::from(
             frame.inverted().concatenating(resize).concatenating(frame).concatenating(
                 transform.affine()));
@@ -132,10 +136,25 @@ DrawingObject DrawingObject::settingSelectionBounds(bool wholePixels, const Rect
     }
     const Point origin = wholePixels ? rounded(box.origin()) : box.origin();
     const Point rest = transform.affine().applyLinear(box.origin() - origin);
-    result.geometry =
-        geometry.fitted(wholePixels, {origin.x, origin.y, box.extentX(), box.extentY()});
+    // Boxes take the size as it is asked for; only vertices are put on whole pixels.
+    const bool hasVertices = geometry.is<LineGeometry>() || geometry.is<PolygonGeometry>();
+    result = fitted(wholePixels && hasVertices, localFrameBounds(),
+                    {origin.x, origin.y, box.extentX(), box.extentY()});
     result.transform.tx += rest.x;
     result.transform.ty += rest.y;
+    return result;
+}
+
+DrawingObject DrawingObject::fitted(bool wholePixels, const Rect& from, const Rect& to) const {
+    DrawingObject result = *this;
+    result.geometry = geometry.fitted(wholePixels, from, to);
+    if (!geometry.isFreeform() || (!appearance.fill.gradient() && !appearance.stroke.gradient()))
+        return result;
+    // Gradients lie in the whole box around the shape, which doesn't grow at the same rate.
+    const Rect before = geometry.bounds(), after = result.geometry.bounds();
+    if (remapRect(false, before, from, to) != after)
+        if (const auto kept = appearance.mappingGradients(before, after, remapping(from, to)))
+            result.appearance = *kept;
     return result;
 }
 

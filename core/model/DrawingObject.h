@@ -68,9 +68,11 @@ struct DrawingObject {
     // The selection box is upright in the object's frame; this places it.
     ObjectTransform selectionFrameTransform() const;
     Rect localSelectionBounds() const;  // exact
-    Rect localFrameBounds() const;      // whole without a frame basis: the size that fields show
+    Rect localFrameBounds() const;      // the size that fields show; flat shapes have one too
     // Resized so that localFrameBounds() becomes the given box. It may no longer be valid.
     DrawingObject settingSelectionBounds(bool wholePixels, const Rect&) const;
+    // The geometry keeps its place in a local frame that becomes another one.
+    DrawingObject fitted(bool wholePixels, const Rect& from, const Rect& to) const;
 
     // The area that the stroke covers; empty without a usable stroke. Throws PathTooComplex for
     // outlines too tangled to be stroked.

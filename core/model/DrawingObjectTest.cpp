@@ -164,6 +164,23 @@ TEST(DrawingObject, takesTheSizeThatIsTypedAndKeepsItsCorner) {
     }
 }
 
+// The whole box that its gradient lies in grows from 1 to 2, the shape from 0.25 to 2.
+TEST(DrawingObject, takesItsGradientAlongWhenItIsFreeform) {
+    const auto corner = [](int number, Point place) {
+        return CurveNode{vertex(number, place), {}, {}, {}};
+    };
+    DrawingObject rule = object(1, ClosedCurve{{corner(1, {0, 0}), corner(2, {100, 0}),
+                                                corner(3, {100, 0.25}), corner(4, {0, 0.25})}});
+    const auto black = SourceColor::rgb(0, 0, 0), white = SourceColor::rgb(1, 1, 1);
+    rule.appearance.fill =
+        GradientPaint::linear({0, 0.25}, {{id(5), 0, black}, {id(6), 1, white}}, {0, 0});
+    const auto thick = rule.settingSelectionBounds(false, {0, 0, 100, 2});
+    const auto* gradient = thick.appearance.fill.gradient();
+    ASSERT_TRUE(gradient);
+    EXPECT_NEAR(gradient->start.y, 0, 1e-9);
+    EXPECT_NEAR(gradient->end.y, 1, 1e-9);
+}
+
 TEST(DrawingObject, movesItsGeometryOrItsTransform) {
     EXPECT_EQ(object(1, line({0, 0}, {5, 5})).translated(2, 3).geometry,
               DrawingGeometry(line({2, 3}, {7, 8})));

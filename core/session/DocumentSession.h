@@ -746,13 +746,12 @@ class DocumentSession : public PaletteCommands {
     DrawingObjects selectableObjects() const;
 
     static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
-    struct SelectionBoxes {
+    struct SelectionBox {
         DrawingObjects objects;  // those that are shown
         IDSet selection;
-        std::optional<Rect> measured, framed;
+        std::optional<Rect> box;
     };
-    const SelectionBoxes& selectionBoxes() const;
-    mutable std::optional<SelectionBoxes> keptSelectionBoxes;
+    mutable std::optional<SelectionBox> keptSelectionBox;
     struct SelectionFrame {
         Rect box;
         ObjectTransform transform;  // from the box to the document

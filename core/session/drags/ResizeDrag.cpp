@@ -2,7 +2,6 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/ReplacedObjects.h"
-#include "core/session/placing/FrameMapping.h"
 #include "platform/base/LocalizedNumber.h"
 
 namespace zerafin {
@@ -16,7 +15,9 @@ DocumentSession::ResizeDrag::ResizeDrag(DocumentSession& session, Point view, Re
       }()),
       box(framed ? framed->localFrameBounds() : session.selectionBounds().value_or(Rect{})),
       frame(framed ? framed->selectionFrameTransform().affine() : AffineTransform{}),
-      keepsWholeEdges(session.snapping().pixel || !session.selectedLinkedObjectIDs().empty()) {}
+      // Linked rectangles keep whole edges, whatever the document asks for.
+      rules(resizeRules(session.objects(), session.selectedIDs(), box,
+                        session.snapping().pixel || !session.selectedLinkedObjectIDs().empty())) {}
 
 IDSet DocumentSession::ResizeDrag::objectsNotToSnapTo() const {
     return session.selectedIDs().united(session.selectedLinkedObjectIDs());
@@ -31,9 +32,10 @@ bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {
         snappedBox({.handle = handle,
                     .origin = session.transformOrigin(),
                     .fromCenter = pointer.modifiers.contains(GestureModifiers::option),
-                    .keepsAspect = session.aspectLocked() ||
+                    .keepsAspect = rules.keepsAspect || session.aspectLocked() ||
                                    pointer.modifiers.contains(GestureModifiers::shift),
-                    .wholePixels = keepsWholeEdges,
+                    .wholePixels = rules.wholePixels,
+                    .anySize = rules.anySize,
                     .start = box},
                    exact, pointer.modifiers);
     auto preview = resizedTo(target);
@@ -62,7 +64,7 @@ Rect DocumentSession::ResizeDrag::snappedBox(const BoxResize& resize, Point exac
     // Corrections come in document coordinates.
     const auto local = [&](Point correction) {
         const Point offset = frame.inverted().applyLinear(correction);
-        return framed ? wholePixels(offset) : offset;
+        return framed && !rules.anySize ? wholePixels(offset) : offset;
     };
     SnapQuery query{
         .points = {handlePoint},
@@ -92,7 +94,7 @@ std::optional<DrawingObjects> DocumentSession::ResizeDrag::resizedTo(const Rect&
     if (!framed)
         return mapObjects(before.objects, session.selectedIDs(), box, target,
                           session.snapping().pixel);
-    DrawingObject resized = framed->settingSelectionBounds(keepsWholeEdges, target);
+    DrawingObject resized = framed->settingSelectionBounds(rules.wholePixels, target);
     if (!resized.isValid()) return std::nullopt;
     return replacing(before.objects, std::move(resized));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/session/drags/Drag.h"
+#include "core/session/placing/FrameMapping.h"
 #include "core/session/placing/ResizeBox.h"
 
 namespace zerafin {
@@ -25,7 +26,7 @@ class DocumentSession::ResizeDrag : public Drag {
     const std::optional<DrawingObject> framed;  // the single object with directions of its own
     const Rect box;                             // at the press, in these directions
     const AffineTransform frame;                // from there to the document
-    const bool keepsWholeEdges;                 // linked rectangles do, whatever is asked for
+    const ResizeRules rules;
     std::optional<Resize> resize;
 };
 

@@ -1,6 +1,6 @@
 #include "core/session/placing/FrameMapping.h"
 
-#include <cmath>
+#include <algorithm>
 #include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
@@ -8,6 +8,16 @@
 namespace zerafin {
 
 namespace {
+
+// The members of live repeats that are selected as a whole: these are resized as one.
+IDSet repeatedIDs(const DrawingObjects& objects, const IDSet& selected) {
+    IDSet ids;
+    for (const auto& object : objects)
+        if (const auto& repeat = object.circularRepeat;
+            repeat && !repeat->anyMember([&](const UUID& id) { return !selected.contains(id); }))
+            ids = ids.united(repeat->members());
+    return ids;
+}
 
 class FrameMapping {
   public:
@@ -17,35 +27,27 @@ class FrameMapping {
           from(from),
           to(to),
           wholePixels(wholePixels),
-          // Shapes can't have whole edges in frames that have none.
-          keepsGeometry(wholePixels && !(rectIsValid(from, true) && rectIsValid(to, true))) {
+          repeated(repeatedIDs(objects, selected)),
+          haveWholeEdges(rectIsValid(from, true) && rectIsValid(to, true)) {
         for (const auto& object : objects)
             if (object.concentricOuterID) linkedOuterIDs.insert(*object.concentricOuterID);
     }
 
     DrawingObject map(const DrawingObject& object) const {
+        if (repeated.contains(object.id)) return scale(object);
         if (isLinkedBox(object)) return mapLinkedBox(object);
-        const bool isMultipleEllipse = selected.size() > 1 && object.geometry.is<EllipseGeometry>();
-        if (!object.groupPath.empty() || !object.transform.isIdentity() || keepsGeometry ||
-            isMultipleEllipse)
-            return scale(object);
-
-        DrawingObject result = object;
-        if (const auto* line = object.geometry.as<LineGeometry>()) {
-            LineGeometry mapped = *line;
-            for (auto* end : {&mapped.start, &mapped.end}) {
-                end->position = remapPoint(end->position, from, to);
-                if (wholePixels) end->position = rounded(end->position);
-            }
-            result.geometry = mapped;
-        } else {
-            result.geometry = object.geometry.fitted(
-                wholePixels, remapRect(wholePixels, object.bounds(), from, to));
-        }
-        return result;
+        return isScaledByTransform(object) ? scale(object) : object.fitted(wholePixels, from, to);
     }
 
   private:
+    bool isScaledByTransform(const DrawingObject& object) const {
+        if (!object.groupPath.empty() || !object.transform.isIdentity()) return true;
+        if (selected.size() > 1 && object.geometry.is<EllipseGeometry>()) return true;
+        // A shape beside the pixels has no whole edges to get in frames that have none either.
+        return wholePixels && !haveWholeEdges && !object.geometry.isFreeform() &&
+               !isPlainBox(object);
+    }
+
     // Linked rectangles have whole edges, whatever the document asks for.
     bool isLinkedBox(const DrawingObject& object) const {
         if (!object.geometry.cornerRadius() || !object.transform.isTranslation() ||
@@ -58,9 +60,7 @@ class FrameMapping {
     }
     DrawingObject mapLinkedBox(const DrawingObject& object) const {
         DrawingObject result = object;
-        const Rect wholeFrame = Rect::fromEdges(std::round(to.minX()), std::round(to.minY()),
-                                                std::round(to.maxX()), std::round(to.maxY()));
-        const Rect box = remapRect(true, localBoxInPlace(object), from, wholeFrame)
+        const Rect box = remapRect(true, localBoxInPlace(object), from, to)
                              .translated(-object.transform.tx, -object.transform.ty);
         result.geometry = DrawingGeometry(RectangleGeometry{box})
                               .withCornerRadius(*object.geometry.cornerRadius());
@@ -68,25 +68,33 @@ class FrameMapping {
     }
 
     DrawingObject scale(const DrawingObject& object) const {
-        const double sx = to.extentX() / from.extentX(), sy = to.extentY() / from.extentY();
-        const AffineTransform frame{
-            sx, 0, 0, sy, to.minX() - from.minX() * sx, to.minY() - from.minY() * sy};
         DrawingObject result = object;
-        result.transform = ObjectTransform::from(object.transform.affine().concatenating(frame));
+        result.transform =
+            ObjectTransform::from(object.transform.affine().concatenating(remapping(from, to)));
         return result;
     }
 
     std::unordered_set<UUID> linkedOuterIDs;
     const IDSet& selected;
     const Rect &from, &to;
-    const bool wholePixels, keepsGeometry;
+    const bool wholePixels;
+    const IDSet repeated;
+    const bool haveWholeEdges;  // both frames
 };
+
+// Whether the edges are whole but for the noise of arithmetic.
+bool isNearlyWhole(const Rect& box) {
+    for (const double edge : {box.minX(), box.minY(), box.maxX(), box.maxY()})
+        if (!isWhole(withoutNoise(edge, 1e-9))) return false;
+    return true;
+}
 
 }  // namespace
 
 std::optional<DrawingObjects> mapObjects(const DrawingObjects& objects, const IDSet& selected,
                                          const Rect& from, const Rect& to, bool wholePixels) {
-    if (!rectIsValid(to, false)) return std::nullopt;
+    if (!isWithinLimit(to.origin()) || !isWithinLimit({to.maxX(), to.maxY()}) || to.isEmpty())
+        return std::nullopt;
     const FrameMapping mapping(objects, selected, from, to, wholePixels);
     DrawingObjects result = objects;
     for (std::size_t i = 0; i < objects.size(); ++i)
@@ -98,8 +106,19 @@ std::optional<DrawingObjects> mapObjects(const DrawingObjects& objects, const ID
     return result;
 }
 
+ResizeRules resizeRules(const DrawingObjects& objects, const IDSet& selected, const Rect& box,
+                        bool wholePixels) {
+    ResizeRules rules{.keepsAspect = !repeatedIDs(objects, selected).empty()};
+    rules.anySize = rules.keepsAspect || (selected.size() > 1 && !isNearlyWhole(box)) ||
+                    std::ranges::any_of(objects, [&](const auto& object) {
+                        return object.geometry.isFreeform() && selected.contains(object.id);
+                    });
+    rules.wholePixels = wholePixels && !rules.anySize;
+    return rules;
+}
+
 bool isPlainBox(const DrawingObject& object) {
-    return object.transform.isIdentity() && !object.frameBasis &&
+    return object.transform.isIdentity() && !object.frameBasis && !object.geometry.isFreeform() &&
            rectIsValid(object.geometry.bounds(), true);
 }
 

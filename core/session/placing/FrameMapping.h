@@ -12,6 +12,18 @@ namespace zerafin {
 std::optional<DrawingObjects> mapObjects(const DrawingObjects&, const IDSet& selected,
                                          const Rect& from, const Rect& to, bool wholePixels);
 
+// The sizes that a selection can take.
+struct ResizeRules {
+    bool keepsAspect = false;  // a circular repeat stays round
+    bool anySize = false;      // exactly as large as asked for; otherwise at least 1 × 1
+    bool wholePixels = false;  // whole numbers only
+};
+
+// `wholePixels` is what the document asks for. Artwork that doesn't lie on whole pixels isn't put
+// there: it would be distorted, and couldn't come back to its size.
+ResizeRules resizeRules(const DrawingObjects&, const IDSet& selected, const Rect& box,
+                        bool wholePixels);
+
 // Upright, at its place without a transform, and with whole edges.
 bool isPlainBox(const DrawingObject&);
 

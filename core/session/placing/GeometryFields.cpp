@@ -121,30 +121,34 @@ bool DocumentSession::setSelectionPosition(GeometryField field, double value) {
 }
 
 bool DocumentSession::setSelectionSize(GeometryField field, double value) {
+    if (selectedLine()) return false;
     const bool isLinked = !selectedLinkedObjectIDs().empty();
-    const bool wholePixels = snapping().pixel || isLinked;
-    if (wholePixels) value = std::round(value);
-    if (value < 1 || selectedLine()) return false;
-
     const auto object = selectedObject();
     const bool inOwnFrame =
         object && !(isLinked && !object->frameBasis && object->transform.isIdentity());
     const Rect box = inOwnFrame ? object->localFrameBounds() : *selectionBounds();
+    const ResizeRules rules =
+        resizeRules(objects(), selectedIDs(), box, snapping().pixel || isLinked);
+    if (rules.wholePixels) value = std::round(value);
+    if (rules.anySize ? value <= 0 : value < 1) return false;
+
     Size size = box.size();
     const bool isWidth = field == GeometryField::width;
     double &edited = isWidth ? size.width : size.height,
            &other = isWidth ? size.height : size.width;
-    if (aspectLocked()) {
-        const double following = other * value / edited;
-        other = std::max(1.0, wholePixels ? std::round(following) : following);
+    if (aspectLocked() || rules.keepsAspect) {
+        other *= value / edited;
+        if (rules.wholePixels) other = std::round(other);
+        if (!rules.anySize) other = std::max(1.0, other);
     }
     edited = value;
-    const Rect target = resized(transformOrigin(), box, size, inOwnFrame ? isLinked : wholePixels);
+    const Rect target =
+        resized(transformOrigin(), box, size, rules.wholePixels && (!inOwnFrame || isLinked));
     if (target == box) return true;
 
     std::optional<DrawingObjects> result;
     if (inOwnFrame) {
-        auto changed = object->settingSelectionBounds(wholePixels, target);
+        auto changed = object->settingSelectionBounds(rules.wholePixels, target);
         if (changed.isValid()) result = replacing(objects(), std::move(changed));
     } else {
         result = mapObjects(objects(), selectedIDs(), box, target, snapping().pixel);

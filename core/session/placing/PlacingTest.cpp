@@ -54,13 +54,11 @@ TEST(GeometryFields, readBackWhatWasTyped) {
     const struct {
         const char* name;
         std::vector<DrawingObject> objects;
-        double tolerance;
     } cases[] = {
-        {"plain", {rectangle(1, {10, 20, 100, 50})}, 1e-9},
-        {"turned", {turned}, 1e-9},
-        {"turned, with an upright frame", {upright}, 1e-9},
-        // The box that is resized has whole edges, the one whose place is shown is exact.
-        {"several", {rectangle(1, {10, 20, 100, 50}), turned}, 0.1},
+        {"plain", {rectangle(1, {10, 20, 100, 50})}},
+        {"turned", {turned}},
+        {"turned, with an upright frame", {upright}},
+        {"several", {rectangle(1, {10, 20, 100, 50}), turned}},
     };
     for (auto c : cases)
         for (const auto origin :
@@ -76,8 +74,8 @@ TEST(GeometryFields, readBackWhatWasTyped) {
             const Fields after = fieldsOf(session);
             EXPECT_NEAR(after.width, 70, 1e-9);
             EXPECT_NEAR(after.height, before.height, 1e-9);
-            EXPECT_NEAR(after.x, before.x, c.tolerance);
-            EXPECT_NEAR(after.y, before.y, c.tolerance);
+            EXPECT_NEAR(after.x, before.x, 1e-9);
+            EXPECT_NEAR(after.y, before.y, 1e-9);
             ASSERT_TRUE(session.setGeometry(GeometryField::x, -3.5));
             EXPECT_NEAR(fieldsOf(session).x, -3.5, 1e-9);
             session.undo();
@@ -95,6 +93,134 @@ TEST(GeometryFields, keepWholePixelsAndProportions) {
     EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 50, 15}));
     EXPECT_TRUE(session.setGeometry(GeometryField::x, 0));  // as it is
     EXPECT_EQ(session.undoManager().undoActionName(), "Set W");
+}
+
+// The ways to make a selection larger or smaller by a factor, in proportion.
+const struct {
+    const char* name;
+    std::function<bool(DocumentSession&, double)> resize;
+} waysToResize[] = {
+    {"field",
+     [](auto& session, double factor) {
+         return session.setGeometry(GeometryField::width,
+                                    *session.geometryValue(GeometryField::width) * factor);
+     }},
+    {"handle",
+     [](auto& session, double factor) {
+         const Point corner = *session.selectionHandlePosition(ResizeHandle::bottomRight);
+         const Rect box = *session.selectionDisplayBounds();
+         const Point to = corner + Point{box.width, box.height} * (factor - 1);
+         session.beginGesture(session.viewPoint(corner), {});
+         session.endGesture(session.viewPoint(to), {});
+         return session.canUndo();
+     }},
+};
+
+// A rule of 100 × 0.25 and an oval whose box isn't on whole pixels.
+std::vector<DrawingObject> freeformArtwork() {
+    const auto corner = [](int number, Point place) {
+        return CurveNode{vertex(number, place), {}, {}, {}};
+    };
+    const UUID ids[] = {id(20), id(21), id(22), id(23)};
+    return {object(1, CompoundPath{.contours = {ClosedCurve{
+                                       {corner(10, {10, 20.4}), corner(11, {110, 20.4}),
+                                        corner(12, {110, 20.65}), corner(13, {10, 20.65})}}}}),
+            object(2, ClosedCurve::ellipse({20.3, 30.3, 30.2, 8.1}, ids))};
+}
+
+TEST(Resizing, keepsTheProportionsOfFreeformArtworkAndComesBack) {
+    for (const auto& way : waysToResize)
+        for (const bool pixelSnap : {false, true})
+            for (const IDSet& selection : {IDSet{id(1)}, IDSet{id(1), id(2)}}) {
+                SCOPED_TRACE(std::string(way.name) + (pixelSnap ? ", whole pixels, " : ", ") +
+                             std::to_string(selection.size()));
+                TestSession session(freeformArtwork());
+                session.setSnapSettings(SnapSettings::unsnapped);
+                session.setPixelSnap(pixelSnap);
+                session.setTool(EditorTool::selection);
+                session.select(selection);
+                session.aspectLocked = true;
+                const auto boxOf = [&](int i) {
+                    return session.objects()[i].geometry.path().boundingBox();
+                };
+                const Rect rule = boxOf(0), oval = boxOf(1);
+
+                ASSERT_TRUE(way.resize(session, 2));
+                EXPECT_NEAR(boxOf(0).width, 200, 1e-9);
+                EXPECT_NEAR(boxOf(0).height, 0.5, 1e-9);
+                if (selection.size() == 2) {
+                    EXPECT_NEAR(boxOf(1).height, 16.2, 1e-9);
+                }
+                ASSERT_TRUE(session.repeatLastTransform());
+                EXPECT_NEAR(boxOf(0).height, 1, 1e-9);
+
+                ASSERT_TRUE(way.resize(session, 0.25));
+                EXPECT_NEAR(boxOf(0).y, rule.y, 1e-9);
+                EXPECT_NEAR(boxOf(0).height, rule.height, 1e-9);
+                EXPECT_NEAR(boxOf(1).x, oval.x, 1e-9);
+                EXPECT_NEAR(boxOf(1).width, oval.width, 1e-9);
+            }
+}
+
+TEST(Resizing, leavesTheThicknessOfALongerRule) {
+    TestSession session(freeformArtwork());
+    session.select({id(1)});
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 110));
+    EXPECT_NEAR(session.objects()[0].geometry.path().boundingBox().height, 0.25, 1e-9);
+}
+
+// Their strokes and corners would be distorted by a transform.
+TEST(Resizing, givesRectanglesBesideFreeformArtworkWholeEdges) {
+    auto objects = freeformArtwork();
+    objects.push_back(rectangle(3, {20, 40, 60, 40}, 8));
+    TestSession session(objects);
+    session.setPixelSnap(true);
+    session.selectAll();
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 150));
+    EXPECT_EQ(session.objects()[2].geometry,
+              DrawingGeometry(RoundedRectangleGeometry{{25, 40, 90, 40}, 8}));
+    EXPECT_TRUE(session.objects()[2].transform.isIdentity());
+}
+
+// A disc and eight teeth, 84 wide.
+TEST(Resizing, keepsACircularRepeatRound) {
+    for (const auto& way : waysToResize)
+        for (const bool pixelSnap : {false, true})
+            for (const double factor : {100 / 84., 16 / 84.}) {
+                SCOPED_TRACE(way.name + std::to_string(factor));
+                TestSession session(
+                    {object(1, EllipseGeometry{{66, 66, 68, 68}}), rectangle(2, {96, 58, 8, 8})});
+                session.select({id(2)});
+                ASSERT_TRUE(session.setCircularRepeat({100, 100}, 8, 360, false));
+                session.setSnapSettings(SnapSettings::unsnapped);
+                session.setPixelSnap(pixelSnap);
+                session.setTool(EditorTool::selection);
+                session.selectAll();
+                const auto before = session.objects();
+                const Rect box = *session.selectionDisplayBounds();
+                ASSERT_NEAR(box.width, 84, 1e-9);
+
+                ASSERT_TRUE(way.resize(session, factor));
+                for (std::size_t i = 0; i < before.size(); ++i) {
+                    const Rect was = before[i].selectionBounds(),
+                               is = session.objects()[i].selectionBounds();
+                    EXPECT_NEAR(is.x, box.x + (was.x - box.x) * factor, 1e-6);
+                    EXPECT_NEAR(is.y, box.y + (was.y - box.y) * factor, 1e-6);
+                    EXPECT_NEAR(is.width, was.width * factor, 1e-6);
+                    EXPECT_NEAR(is.height, was.height * factor, 1e-6);
+                }
+                const auto& repeat = session.objects()[1].circularRepeat;
+                ASSERT_TRUE(repeat);
+                EXPECT_NEAR(repeat->center.x, box.x + (100 - box.x) * factor, 1e-6);
+            }
+}
+
+TEST(GeometryFields, changeOneSideAlone) {
+    TestSession session({rectangle(1, {0, 0, 20.5, 30})});
+    session.setPixelSnap(true);
+    session.select({id(1)});
+    ASSERT_TRUE(session.setGeometry(GeometryField::height, 40));
+    EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 20.5, 40}));
 }
 
 TEST(GeometryFields, restackWithinALayer) {

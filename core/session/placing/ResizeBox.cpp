@@ -12,6 +12,10 @@ double parityOf(double extent) {
     return std::fmod(std::round(extent), 2);
 }
 
+double draggedExtent(double start, double span, double offset) {
+    return span == 0 ? start : std::max(start + offset / span, std::min(start, 1.0));
+}
+
 double wholeExtent(double wanted, double start, double anchor) {
     if (anchor != 0.5) return std::max(std::round(wanted), 1.0);
     const double parity = parityOf(start);
@@ -52,19 +56,23 @@ Rect BoxResize::placed(double width, double height) const {
 Rect BoxResize::resized(Point offset) const {
     const auto [fixed, span] = anchor();
     const double oldWidth = start.extentX(), oldHeight = start.extentY();
-    double width = std::max(oldWidth + (span.x == 0 ? 0 : offset.x / span.x), 1.0);
-    double height = std::max(oldHeight + (span.y == 0 ? 0 : offset.y / span.y), 1.0);
+    double width = draggedExtent(oldWidth, span.x, offset.x);
+    double height = draggedExtent(oldHeight, span.y, offset.y);
     if (keepsAspect) {
+        const auto following = [&](double wanted) {
+            if (wholePixels) return std::round(wanted);
+            return anySize ? wanted : std::max(wanted, 1.0);
+        };
         if (widthLeads(handle, {width, height}, start.size()))
-            height = oldHeight * width / oldWidth;
+            height = following(oldHeight * width / oldWidth);
         else
-            width = oldWidth * height / oldHeight;
+            width = following(oldWidth * height / oldHeight);
     }
     if (wholePixels) {
         width = wholeExtent(width, oldWidth, fixed.x);
         height = wholeExtent(height, oldHeight, fixed.y);
     }
-    return placed(std::max(width, 1.0), std::max(height, 1.0));
+    return placed(width, height);
 }
 
 Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) const {
@@ -79,12 +87,15 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
     if (!keepsAspect)
         return placed(direction.x == 0 ? proposed.extentX() : nearestWidth(),
                       direction.y == 0 ? proposed.extentY() : nearestHeight());
+    const auto following = [&](double wanted, double old, double anchor) {
+        return anySize ? wanted : followingExtent(wanted, old, anchor);
+    };
     if (widthLeads(handle, proposed.size(), start.size())) {
         const double width = nearestWidth();
-        return placed(width, followingExtent(oldHeight * width / oldWidth, oldHeight, fixed.y));
+        return placed(width, following(oldHeight * width / oldWidth, oldHeight, fixed.y));
     }
     const double height = nearestHeight();
-    return placed(followingExtent(oldWidth * height / oldHeight, oldWidth, fixed.x), height);
+    return placed(following(oldWidth * height / oldHeight, oldWidth, fixed.x), height);
 }
 
 Point BoxResize::followingAspect(Point offset, Point change) const {

@@ -13,11 +13,13 @@ struct BoxResize {
     bool fromCenter = false;
     bool keepsAspect = false;
     bool wholePixels = false;
+    bool anySize = false;  // of the side that follows in proportion; otherwise at least 1
     Rect start;
 
     ResizeAnchor anchor() const { return resizeAnchorFraction(handle, origin, fromCenter); }
 
-    // The box when the handle has been dragged so far. At least 1 × 1.
+    // The box when the handle has been dragged so far. It never gets smaller than 1, or than it was
+    // at the start.
     Rect resized(Point offset) const;
     // The same with the size at the nearest levels of a scale.
     Rect snapped(const Rect& proposed, const ScaleSnapSettings&) const;

@@ -141,25 +141,28 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
                                                             const DrawingObjects& list,
                                                             const IDSet& selected,
                                                             const Rect& bounds) const {
-    const bool wholePixels = snapping().pixel;
     const auto* single = selected.size() == 1 ? findByID(list, selected.front()) : nullptr;
     const bool inOwnFrame =
         single && !single->concentricOuterID && std::ranges::none_of(list, [&](const auto& object) {
             return object.concentricOuterID == single->id;
         });
     const Rect box = inOwnFrame ? single->localFrameBounds() : bounds;
-    const auto extent = [&](double old, double scale) {
-        return std::max(1.0, wholePixels ? std::round(old * scale) : old * scale);
+    const ResizeRules rules = resizeRules(list, selected, box, snapping().pixel);
+    auto [across, down] = resize.scale;
+    if (rules.keepsAspect)
+        across = down = std::abs(across - 1) >= std::abs(down - 1) ? across : down;
+    const auto extent = [&](double old, double factor) {
+        if (rules.anySize) return old * factor;
+        return std::max(1.0, rules.wholePixels ? std::round(old * factor) : old * factor);
     };
-    const double width = extent(box.extentX(), resize.scale.width),
-                 height = extent(box.extentY(), resize.scale.height);
+    const double width = extent(box.extentX(), across), height = extent(box.extentY(), down);
     Point origin{box.minX() + (box.extentX() - width) * resize.anchor.x,
                  box.minY() + (box.extentY() - height) * resize.anchor.y};
-    if (wholePixels && !inOwnFrame) origin = rounded(origin);
+    if (rules.wholePixels && !inOwnFrame) origin = rounded(origin);
     const Rect target{origin.x, origin.y, width, height};
-    if (!inOwnFrame) return mapObjects(list, selected, box, target, wholePixels);
+    if (!inOwnFrame) return mapObjects(list, selected, box, target, snapping().pixel);
     return changing(list, selected, [&](auto& object) {
-        object = object.settingSelectionBounds(wholePixels, target);
+        object = object.settingSelectionBounds(rules.wholePixels, target);
     });
 }
 

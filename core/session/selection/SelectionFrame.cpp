@@ -1,4 +1,5 @@
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "core/session/CanvasObjectIndex.h"
@@ -11,48 +12,42 @@ namespace {
 // Rotation begins just outside a corner. In view points.
 constexpr double rotationZoneStart = 9, rotationZoneEnd = 24;
 
-std::optional<Rect> united(const std::optional<Rect>& box, const Rect& other) {
-    return box ? box->united(other) : other;
+// What an object adds to the box of a selection: a straight path adds no extent across.
+Rect boxWithinSelection(const DrawingObject& object) {
+    const auto* compound = object.geometry.as<CompoundPath>();
+    const Rect box = compound ? compound->bounds(object.transform.affine()) : Rect::null();
+    return box.isNull() ? object.selectionBounds() : box;
 }
 
 }  // namespace
 
+// Exact, so that what is resized by it takes the size that was asked for, and can come back.
 std::optional<Rect> DocumentSession::unionBounds(const IDSet& ids, const DrawingObjects& objects) {
-    std::optional<Rect> box;
-    for (const auto& object : objects)
-        if (ids.contains(object.id)) {
-            const bool isExact =
-                !object.groupPath.empty() || object.geometry.template is<LineGeometry>();
-            box = united(box, isExact ? object.selectionBounds() : object.bounds());
-        }
-    return box;
+    const auto united = [&](auto boxOf) {
+        Rect box = Rect::null();
+        for (const auto& object : objects)
+            if (ids.contains(object.id)) box = box.united(boxOf(object));
+        return box;
+    };
+    Rect box = united(boxWithinSelection);
+    if (box.isEmpty()) box = united(std::mem_fn(&DrawingObject::selectionBounds));
+    return box.isNull() ? std::nullopt : std::optional(box);
 }
 
 std::optional<Rect> DocumentSession::selectionBounds() const {
-    if (selectedIDs().empty()) return std::nullopt;
     if (const auto object = selectedObject())
         return object->geometry.is<LineGeometry>() ? object->selectionBounds() : object->bounds();
-    return selectionBoxes().measured;
+    return selectionDisplayBounds();
 }
 
+// Every handle and every field asks for it, several times for each event of the pointer.
 std::optional<Rect> DocumentSession::selectionDisplayBounds() const {
-    return selectionBoxes().framed;
-}
-
-// Every handle and every field asks for these, several times for each event of the pointer.
-const DocumentSession::SelectionBoxes& DocumentSession::selectionBoxes() const {
-    const auto& index = displayedObjectIndex();
+    const auto& objects = displayedObjectIndex().objects();
     const IDSet& selected = selectedIDs();
-    if (keptSelectionBoxes && keptSelectionBoxes->objects.sharesStorage(index.objects()) &&
-        keptSelectionBoxes->selection == selected)
-        return *keptSelectionBoxes;
-
-    std::optional<Rect> framed;
-    for (const auto& id : selected)
-        if (const auto* object = index.find(id)) framed = united(framed, object->selectionBounds());
-    keptSelectionBoxes = {index.objects(), selected, unionBounds(selected, index.objects()),
-                          framed};
-    return *keptSelectionBoxes;
+    if (!keptSelectionBox || !keptSelectionBox->objects.sharesStorage(objects) ||
+        keptSelectionBox->selection != selected)
+        keptSelectionBox = {objects, selected, unionBounds(selected, objects)};
+    return keptSelectionBox->box;
 }
 
 std::optional<Rect> DocumentSession::selectionBoundsOfGroup(const UUID& groupID) const {
