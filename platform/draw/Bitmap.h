@@ -29,6 +29,7 @@ struct Clip {
     std::optional<Rect> rectangle;
 
     bool limits(const PixelBox& area) const { return mask && !free.contains(area); }
+    Coverage coverage() const { return mask ? mask->coverage() : Coverage{}; }
 };
 
 // The one kind of bitmap context, with what the page renderer needs besides.
@@ -87,12 +88,17 @@ class Bitmap final : public BitmapContext {
         Clip clip;
         ColorSpace space;
         bool holdsBackdrop;
+        std::unique_ptr<Mask> shape;  // as a layer's
     };
     // Colours mix in the given space until the end; the bitmap's own when absent.
     void beginGroup(const std::optional<ColorSpace>& = {});
     // What is drawn until the end mixes with what lies below. The group can only be painted with
     // normal blending.
     void beginGroupOnBackdrop();
+    // Of the group that has just begun: what is drawn on it hides what it got before, also where
+    // both are translucent. A group within counts as one thing.
+    void knockOut();
+    bool knocksOut() const { return !layers.empty() && layers.back().knocksOut; }
     Group endGroup();
     void paint(const Group&);
 
@@ -127,6 +133,10 @@ class Bitmap final : public BitmapContext {
         bool holdsBackdrop;  // from the first thing on that isn't simply put over others
         State state;         // from before the layer
         std::size_t savedStates;
+        bool knocksOut = false;
+        // Where something was drawn, however translucent. Only kept for layers that will hide
+        // others.
+        std::unique_ptr<Mask> shape;
     };
 
     // The rectangle in pixels when it still is one there.
@@ -134,10 +144,20 @@ class Bitmap final : public BitmapContext {
     PixelSheet& sheetFor(const PixelBox&);
     void inBands(const PixelBox&, const std::function<void(const PixelBox&)>& paint);
     void takeBackdrop(std::size_t layer);
+    // What the layer began with; null for nothing.
+    const PixelSheet* backdrop(std::size_t layer) const;
+    std::unique_ptr<PixelSheet> copy(const PixelSheet*, const PixelBox&) const;
+    bool needsShapes() const { return !layers.empty() && (knocksOut() || layers.back().shape); }
+    // All painting ends here. The shape is what the thing covers, not how opaque it is.
+    template <class Paint>
+    void paintOnSheet(const PixelBox&, const Coverage& shape, Paint);
     std::array<float, 5> pixel(const Color&) const;
     void paint(const CoverageScanner::Shape&, const PixelSource* = nullptr, bool isClipped = false);
     // The coverage of a clip and the soft mask together; `product` keeps it when there are both.
-    Coverage coverage(const Clip&, Mask& product) const;
+    Coverage coverage(const Clip& clip, Mask& product) const {
+        return coverage(clip, state.softMask.get(), product);
+    }
+    static Coverage coverage(const Clip&, const Mask*, Mask& product);
     void useClipMask(const CoverageScanner::Shape&, const PixelBox& free);
     void drawGradient(const ColorRamp&, GradientSource::Shape, const AffineTransform& rampToUser);
     // Modes that change what lies outside the drawn shape need it on a sheet of its own.

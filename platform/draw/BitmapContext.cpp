@@ -45,6 +45,28 @@ void multiply(const CoverageScanner::Shape& shape, const Mask& mask) {
     }
 }
 
+Mask maskOf(const CoverageScanner::Shape& shape) {
+    Mask mask{shape.box, {}};
+    mask.bytes.reserve(static_cast<std::size_t>(shape.box.width()) * shape.box.height());
+    for (int y = shape.box.top; y < shape.box.bottom; y++) {
+        const std::uint8_t* row = shape.row(shape.box.left, y);
+        mask.bytes.insert(mask.bytes.end(), row, row + shape.box.width());
+    }
+    return mask;
+}
+
+// Adds to the mask what is covered in the box.
+void unite(Mask& mask, const PixelBox& box, const Coverage& coverage) {
+    for (int y = box.top; y < box.bottom; y++) {
+        std::uint8_t* to =
+            &mask.bytes[static_cast<std::size_t>(y - mask.box.top) * mask.box.width() +
+                        (box.left - mask.box.left)];
+        const std::uint8_t* from = coverage.row(box.left, y);
+        for (int x = 0; x < box.width(); x++)
+            to[x] = from ? 255 - product(255 - to[x], 255 - from[x]) : 255;
+    }
+}
+
 }  // namespace
 
 std::unique_ptr<BitmapContext> BitmapContext::create(int width, int height, const ColorSpace& space,
@@ -129,13 +151,7 @@ void Bitmap::clip(const Path& path, FillRule rule) {
 }
 
 void Bitmap::useClipMask(const CoverageScanner::Shape& shape, const PixelBox& free) {
-    auto mask = std::make_shared<Mask>(Mask{shape.box, {}});
-    mask->bytes.reserve(static_cast<std::size_t>(shape.box.width()) * shape.box.height());
-    for (int y = shape.box.top; y < shape.box.bottom; y++) {
-        const std::uint8_t* row = shape.row(shape.box.left, y);
-        mask->bytes.insert(mask->bytes.end(), row, row + shape.box.width());
-    }
-    state.clip = {shape.box, std::move(mask), free, state.clip.rectangle};
+    state.clip = {shape.box, std::make_shared<Mask>(maskOf(shape)), free, state.clip.rectangle};
 }
 
 Rect Bitmap::clipBoundingBox() const {
@@ -180,27 +196,45 @@ void Bitmap::inLayerIfNeeded(Draw draw) {
     endLayer();
 }
 
+template <class Paint>
+void Bitmap::paintOnSheet(const PixelBox& box, const Coverage& shape, Paint paint) {
+    PixelSheet& target = sheetFor(box);
+    if (!needsShapes()) return paint(target);
+    if (auto& whole = layers.back().shape) unite(*whole, box, shape);
+    if (!knocksOut()) return paint(target);
+    const auto before = copy(backdrop(layers.size() - 1), box);
+    const auto after = copy(before.get(), box);
+    paint(*after);
+    target.exchange(*before, *after, box, shape);
+}
+
 void Bitmap::paint(const CoverageScanner::Shape& shape, const PixelSource* source, bool isClipped) {
     if (shape.box.isEmpty()) return;
     if (!isClipped && state.clip.limits(shape.box)) multiply(shape, *state.clip.mask);
-    if (state.softMask) multiply(shape, *state.softMask);
-    PixelSheet& target = sheetFor(shape.box);
-    if (source)
-        target.paint(shape.box, shape.coverage(), *source, state.alpha, state.mode);
-    else
-        target.paint(shape.box, shape.coverage(), pixel(state.color), state.mode);
+    std::optional<Mask> unmasked;
+    if (state.softMask) {
+        if (needsShapes()) unmasked = maskOf(shape);
+        multiply(shape, *state.softMask);
+    }
+    paintOnSheet(
+        shape.box, unmasked ? unmasked->coverage() : shape.coverage(), [&](PixelSheet& target) {
+            if (source)
+                target.paint(shape.box, shape.coverage(), *source, state.alpha, state.mode);
+            else
+                target.paint(shape.box, shape.coverage(), pixel(state.color), state.mode);
+        });
 }
 
-Coverage Bitmap::coverage(const Clip& clip, Mask& both) const {
-    if (!state.softMask) return clip.mask ? clip.mask->coverage() : Coverage{};
-    if (!clip.mask) return state.softMask->coverage();
+Coverage Bitmap::coverage(const Clip& clip, const Mask* mask, Mask& both) {
+    if (!mask) return clip.coverage();
+    if (!clip.mask) return mask->coverage();
     both.box = clip.box;
     both.bytes.resize(static_cast<std::size_t>(clip.box.width()) * clip.box.height());
     std::uint8_t* to = both.bytes.data();
     for (int y = clip.box.top; y < clip.box.bottom; y++, to += clip.box.width()) {
         const std::uint8_t* row = clip.mask->coverage().row(clip.box.left, y);
-        std::transform(row, row + clip.box.width(),
-                       state.softMask->coverage().row(clip.box.left, y), to, product);
+        std::transform(row, row + clip.box.width(), mask->coverage().row(clip.box.left, y), to,
+                       product);
     }
     return both.coverage();
 }
@@ -222,7 +256,10 @@ void Bitmap::fill(const Rect& rect) {
     if (!pixels || state.clip.limits(*pixels) || state.softMask ||
         state.mode == BlendMode::sourceIn)
         return fill(Path::rectangle(rect), FillRule::nonZero);
-    if (!pixels->isEmpty()) sheetFor(*pixels).paint(*pixels, {}, pixel(state.color), state.mode);
+    if (pixels->isEmpty()) return;
+    paintOnSheet(*pixels, {}, [&](PixelSheet& target) {
+        target.paint(*pixels, {}, pixel(state.color), state.mode);
+    });
 }
 
 void Bitmap::drawGradient(const ColorRamp& ramp, GradientSource::Shape shape,
@@ -236,7 +273,10 @@ void Bitmap::fillClip(const PixelSource& source) {
     const PixelBox& box = state.clip.box;
     if (box.isEmpty()) return;
     Mask both;
-    sheetFor(box).paint(box, coverage(state.clip, both), source, state.alpha, state.mode);
+    const Coverage covered = coverage(state.clip, both);
+    paintOnSheet(box, state.clip.coverage(), [&](PixelSheet& target) {
+        target.paint(box, covered, source, state.alpha, state.mode);
+    });
 }
 
 void Bitmap::drawLinearGradient(const ColorRamp& ramp, Point start, Point end) {
@@ -262,8 +302,10 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
         if (box.isEmpty()) return;
         Mask both;
         const Coverage covered = coverage(state.clip, both);
-        return sheetFor(box).paint(box, covered, CopiedImageSource(image, place->left, place->top),
-                                   state.alpha, state.mode);
+        const CopiedImageSource source(image, place->left, place->top);
+        return paintOnSheet(box, state.clip.coverage(), [&](PixelSheet& target) {
+            target.paint(box, covered, source, state.alpha, state.mode);
+        });
     }
     inLayerIfNeeded([&] {
         const auto shape = scanner.fill(Path::rectangle(frame), toPixels(), FillRule::nonZero,
@@ -276,7 +318,13 @@ void Bitmap::draw(const Image& image, const Rect& rect) {
 
 void Bitmap::beginGroup(const std::optional<ColorSpace>& wanted) {
     auto fresh = PixelSheet::create(wanted.value_or(space).model(), depth);
-    layers.push_back({nullptr, space, false, false, state, saved.size()});
+    std::unique_ptr<Mask> shape;
+    if (needsShapes()) {
+        const PixelBox& box = state.clip.box;
+        shape = std::make_unique<Mask>(Mask{box, {}});
+        if (!box.isEmpty()) shape->bytes.resize(std::size_t(box.width()) * box.height());
+    }
+    layers.push_back({nullptr, space, false, false, state, saved.size(), false, std::move(shape)});
     layers.back().below = std::exchange(sheet, std::move(fresh));
     space = wanted.value_or(space);
     // The clip limits the layer as a whole.
@@ -297,6 +345,24 @@ void Bitmap::beginGroupOnBackdrop() {
     layers.back().mixesWithBelow = true;
 }
 
+void Bitmap::knockOut() {
+    takeBackdrop(layers.size() - 1);
+    layers.back().knocksOut = true;
+}
+
+const PixelSheet* Bitmap::backdrop(std::size_t index) const {
+    if (!layers[index].mixesWithBelow) return nullptr;
+    const bool hidesBelow = index > 0 && layers[index - 1].knocksOut;
+    return hidesBelow ? backdrop(index - 1) : layers[index].below.get();
+}
+
+std::unique_ptr<PixelSheet> Bitmap::copy(const PixelSheet* source, const PixelBox& box) const {
+    auto result = PixelSheet::create(space.model(), depth);
+    result->grow(box);
+    if (source && !box.isEmpty()) result->paint(box, {}, *source, 1, BlendMode::normal);
+    return result;
+}
+
 // Puts what the layer has gathered onto a copy of what lies below.
 void Bitmap::takeBackdrop(std::size_t index) {
     Layer& layer = layers[index];
@@ -304,12 +370,10 @@ void Bitmap::takeBackdrop(std::size_t index) {
     if (index > 0) takeBackdrop(index - 1);
     layer.holdsBackdrop = true;
     auto& gathered = index + 1 < layers.size() ? layers[index + 1].below : sheet;
-    auto whole = PixelSheet::create(space.model(), depth);
-    const PixelBox backdrop = layer.below->box().intersected(layer.state.clip.box);
-    whole->grow(backdrop.united(gathered->box()));
-    for (const auto& [part, box] :
-         {std::pair(layer.below.get(), backdrop), std::pair(gathered.get(), gathered->box())})
-        if (!box.isEmpty()) whole->paint(box, {}, *part, 1, BlendMode::normal);
+    const PixelBox seen = layer.below->box().intersected(layer.state.clip.box);
+    auto whole = copy(backdrop(index), seen.united(gathered->box()));
+    if (!gathered->box().isEmpty())
+        whole->paint(gathered->box(), {}, *gathered, 1, BlendMode::normal);
     gathered = std::move(whole);
 }
 
@@ -343,7 +407,7 @@ Bitmap::Group Bitmap::endGroup() {
     saved.erase(saved.begin() + layer.savedStates, saved.end());
     state = std::move(layer.state);
     return {std::exchange(sheet, std::move(layer.below)), state.clip,
-            std::exchange(space, layer.spaceBelow), layer.holdsBackdrop};
+            std::exchange(space, layer.spaceBelow), layer.holdsBackdrop, std::move(layer.shape)};
 }
 
 void Bitmap::endLayer() {
@@ -357,12 +421,15 @@ void Bitmap::paint(const Group& group) {
     if (box.isEmpty()) return;
     Mask both;
     const Coverage covered = coverage(group.clip, both);
-    if (group.holdsBackdrop) return sheetFor(box).fadeInto(*group.sheet, box, covered, state.alpha);
-    if (group.space == space)
-        return sheetFor(box).paint(box, covered, *group.sheet, state.alpha, state.mode);
-    const SheetSource converted(*group.sheet, group.space, space);
-    inBands(box, [&](const PixelBox& band) {
-        sheet->paint(band, covered, converted, state.alpha, state.mode);
+    Mask shape;
+    paintOnSheet(box, coverage(group.clip, group.shape.get(), shape), [&](PixelSheet& target) {
+        if (group.holdsBackdrop) return target.fadeInto(*group.sheet, box, covered, state.alpha);
+        if (group.space == space)
+            return target.paint(box, covered, *group.sheet, state.alpha, state.mode);
+        const SheetSource converted(*group.sheet, group.space, space);
+        inBands(box, [&](const PixelBox& band) {
+            target.paint(band, covered, converted, state.alpha, state.mode);
+        });
     });
 }
 

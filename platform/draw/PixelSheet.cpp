@@ -118,6 +118,22 @@ class TypedSheet final : public PixelSheet {
         });
     }
 
+    void exchange(const PixelSheet& before, const PixelSheet& after, const PixelBox& box,
+                  const Coverage& shape) override {
+        const auto &old = static_cast<const TypedSheet&>(before),
+                   &fresh = static_cast<const TypedSheet&>(after);
+        forEachRow(box, [&](int y, T* to) {
+            const std::uint8_t* covered = shape.row(box.left, y);
+            const T *was = old.pixel(box.left, y), *is = fresh.pixel(box.left, y);
+            for (int i = 0; i < box.width() * size; i++) {
+                const Wide rest = covered ? Scale::one - Scale::coverage(covered[i / size]) : 0;
+                // The edges of the thing hold a rest of the other backdrop.
+                const Wide sum = is[i] + Scale::narrow(to[i] * rest) - Scale::narrow(was[i] * rest);
+                to[i] = static_cast<T>(std::clamp<Wide>(sum, 0, Scale::one));
+            }
+        });
+    }
+
     void read(int x, int y, int count, float* values) const override {
         std::transform(pixel(x, y), pixel(x, y) + count * size, values, Scale::toUnit);
     }

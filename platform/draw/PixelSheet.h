@@ -51,6 +51,11 @@ class PixelSheet {
     // sheets have room for the box.
     virtual void fadeInto(const PixelSheet& other, const PixelBox&, const Coverage&,
                           double alpha) = 0;
+    // Replaces what is here, as far as the shape covers, by a thing as it looks on another
+    // backdrop: `after` is that backdrop with the thing, `before` without. All have room for the
+    // box.
+    virtual void exchange(const PixelSheet& before, const PixelSheet& after, const PixelBox&,
+                          const Coverage& shape) = 0;
 
     virtual void read(int x, int y, int count, float* pixels) const = 0;
     virtual void read(int x, int y, int count, std::uint8_t* pixels) const = 0;

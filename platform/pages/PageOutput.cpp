@@ -103,7 +103,8 @@ BlendMode blendModeOf(GfxBlendMode mode) {
 
 PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
 
-void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpace>& space,
+void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
+                      const std::optional<ColorSpace>& space,
                       const std::function<void()>& interpret) {
     canvas = &bitmap;
     pageToDevice = bitmap.transform();
@@ -115,6 +116,7 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, const std::optional<ColorSpa
     group.reset();
     if (!isGroup) return interpret();
     bitmap.beginGroup(mixingSpace(space));
+    if (knocksOut) bitmap.knockOut();
     interpret();
     bitmap.paint(bitmap.endGroup());
 }
@@ -324,12 +326,12 @@ void PageOutput::unsetSoftMaskFromImageMask(GfxState*, double*) {
     canvas->restore();
 }
 
-// Asked only for groups that mix with what lies below. Knockout groups are among them: that their
-// parts hide each other is not shown.
-bool PageOutput::checkTransparencyGroup(GfxState* state, bool) {
+// Asked only for groups that mix with what lies below.
+bool PageOutput::checkTransparencyGroup(GfxState* state, bool knocksOut) {
     if (state->getBlendMode() != gfxBlendNormal)
         nextKind = GroupKind::isolated;
-    else if (state->getFillOpacity() != 1 || canvas->hasSoftMask())
+    else if (knocksOut || canvas->knocksOut() || state->getFillOpacity() != 1 ||
+             canvas->hasSoftMask())
         nextKind = GroupKind::onBackdrop;
     else
         nextKind = GroupKind::open;
@@ -337,7 +339,7 @@ bool PageOutput::checkTransparencyGroup(GfxState* state, bool) {
 }
 
 void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace* space,
-                                        bool isolated, bool, bool forSoftMask) {
+                                        bool isolated, bool knocksOut, bool forSoftMask) {
     const GroupKind kind = isolated || forSoftMask ? GroupKind::isolated : nextKind;
     groups.push_back({space, kind, colors.measuresLight});
     colors.measuresLight |= forSoftMask;
@@ -347,6 +349,7 @@ void PageOutput::beginTransparencyGroup(GfxState*, const double*, GfxColorSpace*
         canvas->beginGroup(mixingSpace(space ? colors.sameSpace(*space) : std::nullopt));
     else if (kind == GroupKind::onBackdrop)
         canvas->beginGroupOnBackdrop();
+    if (knocksOut) canvas->knockOut();
 }
 
 void PageOutput::endTransparencyGroup(GfxState*) {

@@ -26,7 +26,7 @@ class PageOutput final : public OutputDev {
 
     // Draws what `interpret` calls for, its default user space being the bitmap's user space. A
     // group is mixed in the given space, and then blended as a whole.
-    void draw(Bitmap&, bool isGroup, const std::optional<ColorSpace>&,
+    void draw(Bitmap&, bool isGroup, bool knocksOut, const std::optional<ColorSpace>&,
               const std::function<void()>& interpret);
 
   private:

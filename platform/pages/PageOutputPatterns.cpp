@@ -92,12 +92,10 @@ bool PageOutput::tilingPatternFill(GfxState* state, Gfx* interpreter, Catalog*,
 // A pattern is painted as one, although its tiles may overlap.
 void PageOutput::updatePatternOpacity(GfxState* state) {
     useFill(state);
-    patternHasLayer.push_back(!canvas->paintsPlainly() || canvas->hasSoftMask());
-    if (!patternHasLayer.back()) return;
-    canvas->beginLayer();
-    state->setFillOpacity(1);
-    state->setStrokeOpacity(1);
-    state->setBlendMode(gfxBlendNormal);
+    patternHasLayer.push_back(!canvas->paintsPlainly() || canvas->hasSoftMask() ||
+                              canvas->knocksOut());
+    if (patternHasLayer.back()) canvas->beginLayer();
+    useInitialState(*state);
 }
 
 void PageOutput::clearPatternOpacity(GfxState*) {

@@ -27,8 +27,10 @@ class PageRenderer {
         const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
         bitmap.translate(crop.minX(), crop.minY());
         const auto space = blendingSpace(page);
+        const bool knocksOut = page.dictionary()["Group"]["K"].boolean() == true;
         // On an empty sheet a page is by itself anyway.
-        output->draw(bitmap, space || !bitmap.isEmpty() || !bitmap.paintsPlainly(), space, [&] {
+        const bool isGroup = space || knocksOut || !bitmap.isEmpty() || !bitmap.paintsPlainly();
+        output->draw(bitmap, isGroup, knocksOut, space, [&] {
             Gfx interpreter(&file, output.get(), static_cast<int>(page.number()),
                             source->getResourceDict(), 72, 72, &box, &box, 0);
             Object content = source->getContents();

@@ -199,6 +199,43 @@ TEST(PageRenderer, mixesGroupsWithWhatLiesBelow) {
     }
 }
 
+// Each shows what the group began with, and nothing of what the group got before. Edges stay soft.
+TEST(PageRenderer, hidesEarlierPartsOfKnockoutGroups) {
+    const std::string states = "/ExtGState<</H<</ca .5>>/M<</BM/Multiply>>>>";
+    const std::string pattern =
+        "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 1 0]"
+        "/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[1 0 0]/N 1>>>>>>>>";
+    const struct {
+        const char *group, *part;
+        std::vector<int> color;  // over blue, on yellow
+    } cases[] = {
+        {"", "/H gs 30.5 0 60 100 re f", {255, 128, 0}},
+        {"/I true", "/H gs 30.5 0 60 100 re f", {255, 128, 0}},
+        {"", "/M gs 30.5 0 60 100 re f", {255, 0, 0}},
+        {"", "/H gs /Pattern cs /P scn 30.5 0 60 100 re f", {255, 128, 0}},
+        {"", "/H gs /Y Do", {255, 128, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.group) + c.part);
+        const std::string form = "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency";
+        const auto page =
+            *document("1 1 0 rg 0 0 100 100 re f /X Do", "/Resources<</XObject<</X 5 0 R>>>>", "",
+                      {pdfStream("0 0 1 rg 0 0 60 100 re f 1 0 0 rg " + std::string(c.part),
+                                 form + "/K true" + c.group + ">>/Resources<<" + states + pattern +
+                                     "/XObject<</Y 6 0 R>>>>"),
+                       pdfStream("1 0 0 rg 30.5 0 60 100 re f 40 0 9 9 re f", form + ">>")})
+                 .page(1);
+        const Image image = pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+        for (int i = 0; i < 3; i++) {
+            const int blue = i == 2 ? 255 : 0;
+            EXPECT_NEAR(image.pixels()[4 * 10 + i], blue, 1);
+            EXPECT_NEAR(image.pixels()[4 * 30 + i], (blue + c.color[i]) / 2, 1);
+            EXPECT_NEAR(image.pixels()[4 * 45 + i], c.color[i], 1);
+            EXPECT_NEAR(image.pixels()[4 * 80 + i], c.color[i], 1);
+        }
+    }
+}
+
 TEST(PageRenderer, letsThroughAsMuchAsAMaskIsLight) {
     for (const std::string space : {"Gray", "RGB", "CMYK"}) {
         for (const char* color : {".6 g", ".6 .6 .6 rg", "0 0 0 .4 k", ".4 .4 .4 0 k"}) {
