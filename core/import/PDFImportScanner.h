@@ -109,6 +109,7 @@ class PDFImportScanner : PDFContentState {
     void paint(std::string_view);
     void paintPath(bool fill, bool stroke, bool evenOdd);
     void paintFill(const Path&, FillRule);
+    void reportFlatContours(const Path&);
     void paintStroke(const Path&);
     void applyPendingClip(const Path&);
     // Area and colour are worked out only if the page admits the paint.

@@ -3,6 +3,7 @@
 
 #include "core/import/ImportedGeometry.h"
 #include "core/import/PDFImportScanner.h"
+#include "platform/path/FlatContours.h"
 
 // Paths under construction, what is painted with them, and clips. A stroke becomes the area that it
 // covers, and every area is cut by the clip, so that no object needs a clip or a stroke of its own.
@@ -76,6 +77,7 @@ void PDFImportScanner::paintPath(bool fill, bool stroke, bool evenOdd) {
     if (isAvailable) {
         if (fill) paintFill(current, evenOdd ? FillRule::evenOdd : FillRule::nonZero);
         if (stroke) paintStroke(current);
+        if (fill && !stroke) reportFlatContours(current);
     } else {
         if (fill) recordCoverage("filled-paths", false);
         if (stroke) recordCoverage("stroked-paths", false);
@@ -94,6 +96,19 @@ void PDFImportScanner::paintFill(const Path& current, FillRule rule) {
         return recordOutcome("color/pattern", CoverageStatus::unsupported, state.fill.failure);
     }
     appendPaintedPath([&] { return current.normalized(rule); }, state.fill.color, state.fill.alpha);
+}
+
+// Shapes without area are shown as thin lines, unless a stroke covers them.
+void PDFImportScanner::reportFlatContours(const Path& current) {
+    const Path lines = flatContours(current);
+    if (lines.isEmpty() || !state.fill.available) return;
+    constexpr double thin = 0.01;
+    try {
+        if (!lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd)) return;
+    } catch (const PathTooComplex&) {
+    }
+    addIssue("A filled shape without width or height, which shows as a thin line, was omitted.");
+    recordCoverage("filled-paths", false);
 }
 
 void PDFImportScanner::paintStroke(const Path& current) {

@@ -132,6 +132,8 @@ TEST(PDFImportScanner, omitsWhatItCannotKeep) {
     constexpr const char* hairline =
         "Stroke using unsupported color space or pattern or a device-dependent hairline was "
         "omitted.";
+    constexpr const char* flat =
+        "A filled shape without width or height, which shows as a thin line, was omitted.";
     const struct {
         std::string content;
         Strings issues;  // each with the number of its operator
@@ -147,6 +149,10 @@ TEST(PDFImportScanner, omitsWhatItCannotKeep) {
         {"/RelativeColorimetric ri 0 0 9 9 re f", {}, 1},
         {"/Perceptual ri", {"1: A non-default rendering intent requires preserved appearance."}},
         {"0 w 0 0 9 9 re S", {std::string("3: ") + hairline}},
+        // Shapes without area show as thin lines, unless they are cut away or stroked, too.
+        {"20 50 160 0 re 0 0 9 9 re f", {std::string("3: ") + flat}, 1},
+        {"0 0 9 9 re W n 20 50 160 0 re f", {}},
+        {"20 50 m 90 50 l B", {}, 1},
         {"[.0001]0 d 0 0 m 200 0 l S", {std::string("4: ") + hairline}},
         {"[0 0]0 d", {"1: Zero-length dash array."}},
         {"[1 -1]0 d", {"1: Invalid dash lengths."}},

@@ -6,6 +6,7 @@
 
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
+#include "platform/path/FlatContours.h"
 
 namespace zerafin {
 namespace {
@@ -38,7 +39,16 @@ bool canBeDashed(const Path& path, const std::vector<double>& lengths, double sc
     return period * scale > finest && count < maximumCount;
 }
 
-// What the pen covers, to be filled under the non-zero rule.
+// What the pen covers, to be filled under the non-zero rule. Nothing of a path that is too much for
+// it: the rest of the page need not go with it.
+Path areaOf(const Path& line, const StrokeOptions& pen) {
+    try {
+        return line.strokePieces(pen);
+    } catch (const PathTooComplex&) {
+        return {};
+    }
+}
+
 Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& path) {
     constexpr LineCap caps[] = {LineCap::butt, LineCap::round, LineCap::square};
     constexpr LineJoin joins[] = {LineJoin::miter, LineJoin::round, LineJoin::bevel};
@@ -53,12 +63,7 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
 
     double phase;
     const std::vector<double>& lengths = state.getLineDash(&phase);
-    const Path line = canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path;
-    try {
-        return line.strokePieces(options);
-    } catch (const PathTooComplex&) {
-        return {};  // nothing else on the page need go with it
-    }
+    return areaOf(canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path, options);
 }
 
 BlendMode blendModeOf(GfxBlendMode mode) {
@@ -158,14 +163,15 @@ void PageOutput::useStroke(GfxState* state) {
         canvas->setFillColor(colors.color(*state->getStrokeColorSpace(), *state->getStrokeColor()));
 }
 
-void PageOutput::fill(GfxState* state) {
+void PageOutput::fillPath(GfxState* state, FillRule rule) {
     useFill(state);
-    canvas->fill(pathOf(*state->getPath()), FillRule::nonZero);
-}
-
-void PageOutput::eoFill(GfxState* state) {
-    useFill(state);
-    canvas->fill(pathOf(*state->getPath()), FillRule::evenOdd);
+    const Path path = pathOf(*state->getPath());
+    canvas->fill(path, rule);
+    // Tables are often ruled with rectangles that have no height: lines as thin as the device has.
+    const auto lines = flatContours(path).transformed(canvas->transform());
+    if (!lines || lines->isEmpty()) return;
+    canvas->setTransform({});
+    canvas->fill(areaOf(*lines, {.width = 1}), FillRule::nonZero);
 }
 
 void PageOutput::strokePath(GfxState* state, const Path& path) {

@@ -41,8 +41,8 @@ class PageOutput final : public OutputDev {
     void saveState(GfxState*) override;
     void restoreState(GfxState*) override { canvas->restore(); }
 
-    void fill(GfxState*) override;
-    void eoFill(GfxState*) override;
+    void fill(GfxState* state) override { fillPath(state, FillRule::nonZero); }
+    void eoFill(GfxState* state) override { fillPath(state, FillRule::evenOdd); }
     void stroke(GfxState*) override;
     void clip(GfxState*) override;
     void eoClip(GfxState*) override;
@@ -97,6 +97,7 @@ class PageOutput final : public OutputDev {
     Color fillColor(GfxState*);
     void useFill(GfxState*);
     void useStroke(GfxState*);
+    void fillPath(GfxState*, FillRule);
     void strokePath(GfxState*, const Path&);
     Image drawTile(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
                    const AffineTransform& toTiles, int width, int height);

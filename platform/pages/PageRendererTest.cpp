@@ -86,6 +86,12 @@ TEST(PageRenderer, drawsPagesLikeOurOwnArtwork) {
          [](DrawingContext& c) {
              fill(c, rgb(0, 0, 0), wave().stroked({.width = 1 / c.transform().a}));
          }},
+        {"a shape without height", "20 50.3 60 0 re 30 60 9 9 re f",
+         [](DrawingContext& c) {
+             const double thin = 1 / c.transform().a;
+             fill(c, rgb(0, 0, 0), Path::rectangle({20, 50.3 - thin / 2, 60, thin}));
+             fill(c, rgb(0, 0, 0), Path::rectangle({30, 60, 9, 9}));
+         }},
         {"plain inks and gray", "1 .2 0 .1 k 0 0 50 100 re f .3 g 50 0 50 100 re f",
          [](DrawingContext& c) {
              fill(c, {ColorSpace::genericCMYK(), {1, 0.2, 0, 0.1}},

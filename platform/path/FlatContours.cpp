@@ -1,0 +1,41 @@
+#include "platform/path/FlatContours.h"
+
+#include <algorithm>
+
+namespace zerafin {
+namespace {
+
+// Nothing for a single point, or for points that aren't on one line.
+std::optional<std::pair<Point, Point>> commonLine(std::span<const Point> points) {
+    constexpr double tolerance = 1e-9;  // of the line's length
+    const auto farthestFrom = [&](Point from) {
+        return *std::ranges::max_element(points, {},
+                                         [&](Point p) { return dot(p - from, p - from); });
+    };
+    const Point start = farthestFrom(points.front()), end = farthestFrom(start);
+    const Point along = end - start;
+    const double limit = tolerance * dot(along, along);
+    const auto isOnLine = [&](Point p) { return std::abs(cross(along, p - start)) <= limit; };
+    if (start == end || !std::ranges::all_of(points, isOnLine)) return std::nullopt;
+    return std::pair(start, end);
+}
+
+}  // namespace
+
+Path flatContours(const Path& path) {
+    PathBuilder lines;
+    std::vector<Point> contour;
+    const auto finish = [&] {
+        const auto line = contour.empty() ? std::nullopt : commonLine(contour);
+        if (line) lines.move(line->first), lines.line(line->second);
+        contour.clear();
+    };
+    for (const PathElement& element : path.elements()) {
+        if (element.kind == PathElement::move) finish();
+        contour.insert(contour.end(), element.points, element.points + element.pointCount());
+    }
+    finish();
+    return lines.build();
+}
+
+}  // namespace zerafin

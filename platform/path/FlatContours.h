@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/path/Path.h"
+
+namespace zerafin {
+
+// Contours that run to and fro on a straight line, each as that line. Rectangles without width or
+// height are among them. Filled, they cover nothing, but readers of PDF show them as thin lines.
+Path flatContours(const Path&);
+
+}  // namespace zerafin
