@@ -197,10 +197,13 @@ void PageOutput::clipToStrokePath(GfxState* state) {
     useTransform(state);
     canvas->clip(strokeArea(*state, canvas->transform(), pathOf(*state->getPath())),
                  FillRule::nonZero);
+    // What follows fills the line with a pattern, until the state is restored.
+    state->setFillOpacity(state->getStrokeOpacity());
 }
 
-bool PageOutput::beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
-                                int) {
+bool PageOutput::beginType3Char(GfxState* state, double, double, double, double, CharCode,
+                                const Unicode*, int) {
+    if (state->getRender() == 3) return true;  // invisible: there is nothing to draw
     letterColors.push_back(letterColors.empty() ? std::nullopt : letterColors.back());
     return false;  // still to be drawn
 }

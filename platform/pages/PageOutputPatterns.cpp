@@ -29,6 +29,28 @@ class PageOutput::CanvasChange {
     const AffineTransform pageToDevice;
 };
 
+namespace {
+
+// What a tile holds knows nothing of the page that is painted with it.
+void useInitialState(GfxState& state) {
+    state.setFillOpacity(1);
+    state.setStrokeOpacity(1);
+    state.setBlendMode(gfxBlendNormal);
+    state.setLineWidth(1);
+    state.setLineCap(0);
+    state.setLineJoin(0);
+    state.setMiterLimit(10);
+    state.setLineDash({}, 0);
+    state.setRender(0);
+    state.setCharSpace(0);
+    state.setWordSpace(0);
+    state.setHorizScaling(100);
+    state.setLeading(0);
+    state.setRise(0);
+}
+
+}  // namespace
+
 // One tile, and what its neighbours have that reaches over their edges.
 Image PageOutput::drawTile(GfxState* state, Gfx& interpreter, GfxTilingPattern& pattern,
                            const AffineTransform& toUser, const AffineTransform& toTiles, int width,
@@ -47,9 +69,7 @@ Image PageOutput::drawTile(GfxState* state, Gfx& interpreter, GfxTilingPattern& 
                                   .inverted()
                                   .concatenating(toTiles)
                                   .concatenating(AffineTransform::scale(width, height)));
-    state->setFillOpacity(1);
-    state->setStrokeOpacity(1);
-    state->setBlendMode(gfxBlendNormal);
+    useInitialState(*state);
     for (int row = 1 - rows; row <= 0; row++) {
         for (int column = 1 - columns; column <= 0; column++) {
             const AffineTransform place = toUser.translated(column / toTiles.a, row / toTiles.d);

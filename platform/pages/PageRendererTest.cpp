@@ -400,6 +400,49 @@ TEST(PageRenderer, paintsPatternsAsOne) {
     }
 }
 
+// Few large tiles are drawn one by one, many small ones as pictures.
+TEST(PageRenderer, beginsPatternsWithLinesOfTheirOwn) {
+    const std::string states = "8 w 1 J 1 j [3 2] 0 d 3 Tr 9 Tc 50 Tz 5 Ts /Pattern cs /P scn ";
+    for (const int size : {9, 90}) {
+        for (const std::string paint :
+             {"0 0 100 100 re f", "/Pattern CS /P SCN 0 50 m 100 50 l S"}) {
+            SCOPED_TRACE(std::to_string(size) + paint);
+            const auto picture = [&](const std::string& first) {
+                const std::string side = std::to_string(size);
+                const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier>>";
+                const auto page =
+                    *document(states + paint, "/Resources<</Pattern<</P 5 0 R>>>>", "",
+                              {pdfStream(first + "0 0 m 90 90 l 0 90 l S BT /F 9 Tf (MM) Tj ET",
+                                         "/PatternType 1/PaintType 1/TilingType 1/XStep " + side +
+                                             "/YStep " + side + "/BBox[0 0 " + side + ' ' + side +
+                                             "]/Resources<</Font<</F" + font + ">>>>")})
+                         .page(1);
+                return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+            };
+            const Image image = picture("");
+            EXPECT_TRUE(image == picture("1 w 0 J 0 j [] 0 d 0 Tr 0 Tc 100 Tz 0 Ts "));
+            EXPECT_THAT(image.pixels(), testing::Contains(testing::Lt(128)));
+        }
+    }
+}
+
+TEST(PageRenderer, paintsLinesAsOpaqueAsLinesAre) {
+    const std::string gradient =
+        "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 0]"
+        "/Extend[true true]/Function<</FunctionType 2/Domain[0 1]/C0[0]/C1[0]/N 1>>>>>>";
+    const std::string tiles = pdfStream("0 0 9 9 re f",
+                                        "/PatternType 1/PaintType 1/TilingType 1/XStep 9/YStep 9"
+                                        "/BBox[0 0 9 9]/Resources<<>>");
+    for (const std::string& pattern : {gradient, tiles}) {
+        const auto page =
+            *document("/H gs /Pattern CS /P SCN 100 w 0 50 m 100 50 l S",
+                      "/Resources<</Pattern<</P 5 0 R>>/ExtGState<</H<</CA .2>>>>>>", "", {pattern})
+                 .page(1);
+        const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+        EXPECT_NEAR(image.pixels()[0], 0.8 * 255, 1);
+    }
+}
+
 // Colours that were mixed with black where the picture fades.
 TEST(PageRenderer, undoesTheMatteOfPictures) {
     const auto page =
