@@ -271,23 +271,25 @@ void PageOutput::placePicture(const Image& image, bool interpolate) {
     canvas->draw(image, {0, 0, 1, 1});
 }
 
-void PageOutput::drawPicture(GfxState* state, Object* ref, bool isInline, bool interpolate,
+void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
                              const std::function<std::optional<Image>()>& read) {
-    const bool canBeKept = !isInline && ref && ref->isRef() && !colors.measuresLight;
-    std::optional<Image> image = canBeKept ? pictures.find(ref->getRefNum()) : std::nullopt;
+    const bool canBeKept = !use.isInline && use.ref && use.ref->isRef() && !colors.measuresLight;
+    std::optional<Image> image = canBeKept ? pictures.find(use.ref->getRefNum()) : std::nullopt;
     if (!image) {
         image = read();
         if (!image) return;
-        if (canBeKept) pictures.store(ref->getRefNum(), *image, image->byteCount());
+        if (canBeKept) pictures.store(use.ref->getRefNum(), *image, image->byteCount());
     }
+    const SavedState outer(*canvas);
+    if (use.hasOwnMask) canvas->removeSoftMask();
     useFill(state);
-    placePicture(*image, interpolate);
+    placePicture(*image, use.interpolate);
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                            GfxImageColorMap* map, bool interpolate, const int* maskColors,
                            bool isInline) {
-    drawPicture(state, ref, isInline, interpolate, [&] {
+    drawPicture(state, {ref, isInline, interpolate, maskColors != nullptr}, [&] {
         return readPicture({*stream, width, height}, *map, colors, maskColors);
     });
 }
@@ -295,7 +297,7 @@ void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int wid
 void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
                                  int height, GfxImageColorMap* map, bool interpolate, Stream* mask,
                                  int maskWidth, int maskHeight, bool maskInvert, bool) {
-    drawPicture(state, ref, false, interpolate, [&] {
+    drawPicture(state, {ref, false, interpolate, true}, [&] {
         const PictureOpacity opacity = readStencil({*mask, maskWidth, maskHeight}, maskInvert);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
@@ -305,7 +307,7 @@ void PageOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* strea
                                      int height, GfxImageColorMap* map, bool interpolate,
                                      Stream* mask, int maskWidth, int maskHeight,
                                      GfxImageColorMap* maskMap, bool) {
-    drawPicture(state, ref, false, interpolate, [&] {
+    drawPicture(state, {ref, false, interpolate, true}, [&] {
         const PictureOpacity opacity = readOpacity({*mask, maskWidth, maskHeight}, *maskMap);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
@@ -380,8 +382,8 @@ void PageOutput::setSoftMask(GfxState*, const double*, bool alpha, Function* tra
     groups.pop_back();
     std::optional<Bitmap::Luminosity> luminosity;
     if (!alpha) {
-        GfxGray gray = 0;
-        if (space && backdrop) space->getGray(backdrop, &gray);
+        GfxGray gray = backdrop->c[0];  // which tells light from dark where no space is named
+        if (space) space->getGray(backdrop, &gray);
         luminosity = {colToDbl(gray)};
     }
     const auto apply = [&](double level) {

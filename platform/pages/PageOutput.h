@@ -103,8 +103,12 @@ class PageOutput final : public OutputDev {
                    const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);
     void placePicture(const Image&, bool interpolate);
-    void drawPicture(GfxState*, Object* ref, bool isInline, bool interpolate,
-                     const std::function<std::optional<Image>()>&);
+    struct PictureUse {
+        Object* ref;
+        bool isInline, interpolate;
+        bool hasOwnMask;  // which replaces the current soft mask
+    };
+    void drawPicture(GfxState*, const PictureUse&, const std::function<std::optional<Image>()>&);
 
     PageColors colors;
     XRef& file;

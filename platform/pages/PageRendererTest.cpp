@@ -260,6 +260,66 @@ TEST(PageRenderer, letsThroughAsMuchAsAMaskIsLight) {
     }
 }
 
+// Where nothing is drawn on the mask, its backdrop counts.
+TEST(PageRenderer, passesTheLightOfMasksThroughTheirFunction) {
+    for (const char* space : {"/CS/DeviceGray", ""}) {
+        for (const auto& [function, expected] :
+             {std::pair("", 0),
+              std::pair("/TR<</FunctionType 2/Domain[0 1]/C0[1]/C1[0]/N 1>>", 255)}) {
+            SCOPED_TRACE(std::string(space) + function);
+            const auto page =
+                *document("/M gs 0 0 100 100 re f",
+                          "/Resources<</ExtGState<</M<</SMask<</S/Luminosity/G 5 0 R/BC[1]" +
+                              std::string(function) + ">>>>>>>>",
+                          "",
+                          {pdfStream("0 g 50 0 50 100 re f",
+                                     "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency" +
+                                         std::string(space) + ">>")})
+                     .page(1);
+            const Image image = pictureOf(100, 100, 0.1, [&](auto& c) { c.draw(page); });
+            EXPECT_EQ(image.pixels()[0], expected);
+            EXPECT_EQ(image.pixels()[4 * 9], 255 - expected);
+        }
+    }
+}
+
+TEST(PageRenderer, showsPicturesThroughTheirOwnMasksOnly) {
+    const std::string picture =
+        "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
+    const std::pair<const char*, int> cases[] = {
+        {"", 255}, {"/SMask 7 0 R", 127}, {"/Mask 8 0 R", 0}, {"/Mask[9 9]", 0}};
+    for (const auto& [mask, expected] : cases) {
+        SCOPED_TRACE(mask);
+        const auto page =
+            *document("/M gs q 100 0 0 50 0 50 cm /I Do Q 0 0 100 50 re f",
+                      "/Resources<</XObject<</I 6 0 R>>/ExtGState<</M<</SMask<</S/Alpha/G 5 0 R"
+                      ">>>>>>>>",
+                      "",
+                      {pdfStream("", "/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency>>"),
+                       pdfStream(std::string(1, '\0'), picture + mask), pdfStream("\x80", picture),
+                       pdfStream(std::string(1, '\0'),
+                                 "/Subtype/Image/ImageMask true/Width 1/Height 1")})
+                 .page(1);
+        const Image image = pictureOf(100, 100, 0.1, [&](auto& c) { c.draw(page); });
+        EXPECT_EQ(image.pixels()[0], expected);
+        EXPECT_EQ(image.pixels()[4 * 95], 255);  // the mask is back for what follows
+    }
+}
+
+TEST(PageRenderer, leavesOutInvisibleLetters) {
+    const auto page =
+        *document("BT 3 Tr /F 50 Tf (a) Tj /G 50 Tf (a) Tj ET",
+                  "/Resources<</Font<</F 5 0 R/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>",
+                  "",
+                  {"<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]"
+                   "/FirstChar 97/LastChar 97/Widths[1]/Encoding<</Differences[97/a]>>"
+                   "/CharProcs<</a 6 0 R>>>>",
+                   pdfStream("1 0 d0 0 0 1 1 re f")})
+             .page(1);
+    const Image image = pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    EXPECT_THAT(image.pixels(), testing::Each(255));
+}
+
 // Letters that are drawings: after d1 they have the text's colour, after d0 their own.
 TEST(PageRenderer, colorsDrawnLetters) {
     const std::string shapes = " 0 1 0 rg 0 1 0 RG 400 w 0 0 500 1000 re f 800 0 m 800 1000 l S";
