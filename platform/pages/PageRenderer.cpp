@@ -54,6 +54,9 @@ void preparePoppler() {
     std::call_once(once, [] {
         globalParams = std::make_unique<GlobalParams>();
         setErrorCallback([](ErrorCategory, Goffset, const char*) {});  // damage is no news here
+        // The first of these makes colour profiles that all others share, without a lock.
+        const PDFRectangle anyPage(0, 0, 1, 1);
+        GfxState(72, 72, &anyPage, 0, false);
     });
 }
 
