@@ -69,7 +69,9 @@ void endPath(ContentScanner&, ScanState& state) {
 
 std::optional<Data> decodeContentStream(const PDFObject& stream, ScanState&);
 
-void drawForm(const PDFObject& form, const ContentStream& enclosing, ScanState& state) {
+}  // namespace
+
+void scanForm(const PDFObject& form, const ContentStream& enclosing, ScanState& state) {
     state.record("form-xobjects");
     if (std::ssize(state.formStack) >= state.limits.maximumDepth ||
         state.formStack.contains(form)) {
@@ -90,13 +92,15 @@ void drawForm(const PDFObject& form, const ContentStream& enclosing, ScanState& 
     state.formStack.erase(form);
 }
 
+namespace {
+
 void drawXObject(ContentScanner& scanner, ScanState& state) {
     const auto name = scanner.popName();
     const PDFObject object = name ? scanner.content().resource("XObject", *name) : PDFObject();
     if (!object.isStream()) {
         state.warn("An XObject reference could not be resolved.");
     } else if (nameValue(object.streamDictionary(), "Subtype") == "Form") {
-        drawForm(object, scanner.content(), state);
+        scanForm(object, scanner.content(), state);
     } else {
         state.paintCount += 1;
         state.record("images");

@@ -280,6 +280,17 @@ TEST(PDFImportForms, keepABlendedGradient) {
     }
 }
 
+TEST(PDFImportForms, countWhatRefusedGroupsHold) {
+    const PageScan scan =
+        scanForm("0 0 9 9 re f 0 0 9 9 re S/X Do",
+                 form("0 0 m 9 0 l 9 9 l f", "/BBox[0 0 9 9]/Group<</S/Transparency>>"));
+    EXPECT_EQ(scan.objects.size(), 2);
+    for (const char* feature : {"form-xobjects", "line-segments", "painted-paths", "filled-paths"})
+        EXPECT_EQ(scan.coverage.at(feature), false) << feature;
+    EXPECT_TRUE(scan.supportedCoverage.contains("filled-paths"));
+    EXPECT_TRUE(scan.coverage.at("stroked-paths"));
+}
+
 TEST(PDFImportPageGroup, admitsPaintOfItsOwnSpace) {
     constexpr const char* refusedGroup =
         "op 0: Page transparency groups with unsupported blending require preserved PDF "

@@ -219,6 +219,7 @@ void PDFImportScanner::finishScan() {
         recordCoverage("text", false);
     }
     if (!stack.empty()) addIssue("An unbalanced graphics-state stack was encountered.");
+    for (const Finding& finding : omitted.reportFindings()) recordCoverage(finding.feature, false);
 }
 
 }  // namespace zerafin

@@ -19,6 +19,7 @@
 #include "core/model/DrawingObject.h"
 #include "core/model/PreservedPDF.h"
 #include "inspection/FileReport.h"
+#include "inspection/ScanState.h"
 #include "platform/path/Path.h"
 #include "platform/pdf/ContentScanner.h"
 
@@ -139,7 +140,7 @@ class PDFImportScanner : PDFContentState {
     void drawFormContent(const PDFObject& stream);
     bool enterForm(const PDFObject& dictionary);
     bool beginShadingForm(const PDFObject& group);
-    void finishShadingForm();
+    bool finishShadingForm();  // false when it was refused
     void paintShading(std::string_view);
     void importShading();  // throws PDFAppearanceFailure
 
@@ -173,6 +174,7 @@ class PDFImportScanner : PDFContentState {
     std::optional<SourceColor::PreviewEncoding> groupPreview;
     std::unordered_set<PDFObject> forms;  // those being drawn, against cycles
     std::optional<ShadingForm> shadingForm;
+    ScanState omitted{InspectionLimits()};  // what refused transparency groups hold
 
     // Budgets of the whole page.
     std::int64_t operation = 0;

@@ -5,6 +5,7 @@
 #include "core/import/PDFAppearanceFailure.h"
 #include "core/import/PDFImportScanner.h"
 #include "core/import/PDFImportShading.h"
+#include "inspection/ContentInspection.h"
 
 // Forms, which are pages within the page, and shadings.
 namespace zerafin {
@@ -58,8 +59,10 @@ void PDFImportScanner::drawForm(const PDFObject& stream) {
 void PDFImportScanner::drawFormContent(const PDFObject& stream) {
     const PDFObject dictionary = stream.streamDictionary(), group = dictionary["Group"];
     if (!enterForm(dictionary)) return;
-    if (!group.isNull() && !beginShadingForm(group))
+    if (!group.isNull() && !beginShadingForm(group)) {
+        PDFInspector::scanForm(stream, scanner->content(), omitted);
         return addIssue("Form transparency group requires preserved appearance.");
+    }
 
     const auto data = stream.streamData(remainingBytes() + 1);
     if (!data) {
@@ -75,10 +78,11 @@ void PDFImportScanner::drawFormContent(const PDFObject& stream) {
         addIssue("Unterminated Form text or marked-content scope prevents complete text coverage.");
         recordCoverage("text", false);
     }
-    if (shadingForm)
-        finishShadingForm();
-    else
+    if (shadingForm) {
+        if (!finishShadingForm()) PDFInspector::scanForm(stream, scanner->content(), omitted);
+    } else {
         recordCoverage("form-xobjects", true);
+    }
 }
 
 // Takes over the form's own coordinates and its box as a clip.
@@ -128,21 +132,23 @@ bool PDFImportScanner::beginShadingForm(const PDFObject& group) {
     return true;
 }
 
-void PDFImportScanner::finishShadingForm() {
+bool PDFImportScanner::finishShadingForm() {
     ShadingForm form = std::move(*shadingForm);
     shadingForm.reset();
     if (form.invalid || !stack.empty() || !form.artwork || objects.size() >= maximumObjects) {
         addIssue("The blended Form could not be represented as a single editable shading.");
-        return recordCoverage("blend-modes", false);
+        recordCoverage("blend-modes", false);
+        return false;
     }
     form.artwork->appearance.setBlendMode(form.mode);
     form.artwork->appearance.opacity = form.opacity;
-    if (!appendObject(std::move(*form.artwork))) return;
+    if (!appendObject(std::move(*form.artwork))) return true;  // which has told of it
     recordOutcome("Blended gradient", CoverageStatus::supported,
                   "Live " + displayWords(form.mode) +
                       " shading with editable source stops and group opacity.");
     for (const char* feature : {"blend-modes", "shadings", "form-xobjects"})
         recordCoverage(feature, true);
+    return true;
 }
 
 void PDFImportScanner::paintShading(std::string_view) {
