@@ -5,6 +5,7 @@
 
 #include "core/render/BoundedPreview.h"
 #include "platform/draw/PDFContext.h"
+#include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
 

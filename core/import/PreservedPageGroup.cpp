@@ -7,6 +7,7 @@
 
 #include "core/import/PDFImportColorSpace.h"
 #include "platform/base/Text.h"
+#include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
 
@@ -42,6 +43,7 @@ std::optional<std::string_view> onlyDrawnObject(std::string_view content) {
 bool preservedPageHasMatchingCMYKGroup(const PreservedPDF& preserved, const Data& profile) {
     const auto page = preserved.loadPage();
     if (!page) return false;
+    const DocumentTurn turn(page->document());
     const PDFObject stream = page->dictionary()["Contents"];
     const auto length = stream.streamDictionary()["Length"].integer();
     if (!length || *length < 1 || *length > maximumStoredBytes) return false;

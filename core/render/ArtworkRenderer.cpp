@@ -5,6 +5,7 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/render/GradientRenderer.h"
+#include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
 namespace {
@@ -72,6 +73,7 @@ class ObjectDrawing {
     void drawPage(const PreservedPDF& preserved) {
         const auto page = preserved.loadPage();
         if (!page) return;
+        const DocumentTurn turn(page->document());
         context.concatenate(place);
         enterUpright(context, preserved.bounds);
         context.concatenate(page->drawingTransform(

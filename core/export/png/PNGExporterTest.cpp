@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include <limits>
+#include <thread>
 
+#include "core/export/pdf/PDFExporter.h"
 #include "core/model/TestObjects.h"
 #include "platform/draw/Image.h"
 #include "platform/files/TestFolder.h"
@@ -118,6 +120,29 @@ TEST(PNGExporter, warnsOfWhatLooksDifferent) {
                 ElementsAre(fonts, pages));
     EXPECT_THAT(png({{9, 9}, {}, {}}, {.background = SourceColor::rgb(1, 1, 1)}).warnings,
                 IsEmpty());
+}
+
+// Equal preserved pages are one opened document.
+TEST(PNGExporter, runsOnSeveralThreads) {
+    const std::string page =
+        onePagePDF("/P gs 1 0 0 rg BT /F 40 Tf 9 9 Td (Page) Tj ET",
+                   "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/ExtGState<</P<</ca "
+                   ".5>>>>");
+    const auto artwork = [&] {
+        const DrawingObjects objects{test::object(1, PreservedPDF{{0, 0, 200, 100}, Data(page)})};
+        return ArtboardArtwork{{200, 100}, objects, {}};
+    };
+    std::vector<PNGExportResult> results(8);
+    std::vector<std::thread> threads;
+    for (PNGExportResult& result : results)
+        threads.emplace_back([&] {
+            for (int i = 0; i < 20; ++i) {
+                PDFExporter::export_({artwork()}, Task());
+                result = png(artwork());
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    for (const PNGExportResult& result : results) EXPECT_EQ(result.data, png(artwork()).data);
 }
 
 TEST(PNGExporter, keepsTheProfile) {
