@@ -79,12 +79,15 @@ void assessPages(const IllustratorImportResult& result, const PDFDocument& sourc
         file.pages.push_back(describe(result.pages[i], i, documents));
         const auto page = source.page(number);
         if (!page) throw PreviewFailure();
+        std::optional<Image> expected;  // one for all: their artboards are of the same size
         for (const auto& [mode, content] : documents) {
             if (i >= content.artboards.size()) throw PreviewFailure();
             const Artboard& artboard = content.artboards[i];
-            file.previews.push_back(compareBoundedPreview(*page, shownObjects(content, artboard),
-                                                          artboard.cmykBlendingProfile, mode,
-                                                          artboard.bounds.size(), number));
+            const Size size = artboard.bounds.size();
+            if (!expected) expected = sourcePreview(*page, size);
+            file.previews.push_back(
+                compareBoundedPreview(*expected, shownObjects(content, artboard),
+                                      artboard.cmykBlendingProfile, mode, size, number));
         }
     }
 }

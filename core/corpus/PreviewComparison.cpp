@@ -16,35 +16,31 @@ constexpr int severeDifference = 16;  // more than that can be seen
 constexpr double maximumMeanError = 0.5;
 constexpr double maximumSevereFraction = 0.005;
 
-Image preview(Size artboard, double gray, const std::function<void(DrawingContext&)>& draw) {
-    // On a layer, so that what has a blend mode mixes with the artwork alone on either side.
-    auto image = boundedPreview(artboard, gray, [&](DrawingContext& context) {
-        context.beginLayer();
-        draw(context);
-        context.endLayer();
-    });
+Image preview(Size artboard, const std::function<void(DrawingContext&)>& draw) {
+    auto image = boundedPreview(artboard, draw);
     if (!image) throw PreviewFailure();
     return std::move(*image);
 }
 
-// Alpha is no matter of either picture.
-void measure(const Image& source, const Image& native, int background, CorpusPreview& worst) {
-    const auto a = source.pixels(), b = native.pixels();
+void measure(const Image& source, const Image& native, bool onWhite, CorpusPreview& worst) {
+    const int background = onWhite ? 255 : 0;
     std::int64_t total = 0, severe = 0, inkTotal = 0, inkChannels = 0;
-    for (std::size_t i = 0; i < a.size(); i += 4) {
+    for (std::size_t i = 0; i < source.byteCount(); i += 4) {
         bool isInk = false;
         std::int64_t differences = 0;
         for (std::size_t k = i; k < i + 3; ++k) {
-            const int difference = std::abs(a[k] - b[k]);
+            const int a = shownComponent(source, k, onWhite),
+                      b = shownComponent(native, k, onWhite);
+            const int difference = std::abs(a - b);
             differences += difference;
             severe += difference > severeDifference;
-            isInk |= std::abs(a[k] - background) >= inkDifference ||
-                     std::abs(b[k] - background) >= inkDifference;
+            isInk |= std::abs(a - background) >= inkDifference ||
+                     std::abs(b - background) >= inkDifference;
         }
         total += differences;
         if (isInk) inkTotal += differences, inkChannels += 3;
     }
-    const double channels = static_cast<double>(a.size()) / 4 * 3;
+    const double channels = static_cast<double>(source.byteCount()) / 4 * 3;
     worst.meanChannelError = std::max(worst.meanChannelError, total / channels);
     worst.severeChannelFraction = std::max(worst.severeChannelFraction, severe / channels);
     worst.inkMeanChannelError =
@@ -54,25 +50,22 @@ void measure(const Image& source, const Image& native, int background, CorpusPre
 
 }  // namespace
 
-CorpusPreview compareBoundedPreview(const PDFPage& page, const DrawingObjects& objects,
+Image sourcePreview(const PDFPage& page, Size artboard) {
+    return preview(artboard, [&](DrawingContext& context) { drawShownPage(page, context); });
+}
+
+CorpusPreview compareBoundedPreview(const Image& source, const DrawingObjects& objects,
                                     const std::optional<Data>& cmykBlendingProfile,
                                     const std::string& mode, Size artboard, int pageNumber) {
-    CorpusPreview result{.page = pageNumber, .mode = mode};
-    for (const double gray : {0.0, 1.0}) {
-        const Image source =
-            preview(artboard, gray, [&](DrawingContext& context) { drawShownPage(page, context); });
-        const Image native = preview(artboard, gray, [&](DrawingContext& context) {
-            context.translate(0, artboard.height);
-            context.scale(1, -1);
-            context.clip(Path::rectangle({0, 0, artboard.width, artboard.height}),
-                         FillRule::nonZero);
-            if (!ArtworkRenderer::draw(objects, context, cmykBlendingProfile))
-                throw PreviewFailure();
-        });
-        measure(source, native, static_cast<int>(gray * 255), result);
-        result.width = source.width();
-        result.height = source.height();
-    }
+    const Image native = preview(artboard, [&](DrawingContext& context) {
+        context.translate(0, artboard.height);
+        context.scale(1, -1);
+        context.clip(Path::rectangle({0, 0, artboard.width, artboard.height}), FillRule::nonZero);
+        if (!ArtworkRenderer::draw(objects, context, cmykBlendingProfile)) throw PreviewFailure();
+    });
+    CorpusPreview result{
+        .page = pageNumber, .mode = mode, .width = source.width(), .height = source.height()};
+    for (const bool onWhite : {false, true}) measure(source, native, onWhite, result);
     result.passesScreen = result.meanChannelError <= maximumMeanError &&
                           result.severeChannelFraction <= maximumSevereFraction;
     return result;

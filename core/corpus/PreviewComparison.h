@@ -16,9 +16,12 @@ struct PreviewFailure : std::runtime_error {
         : std::runtime_error("A bounded source/native preview could not be compared.") {}
 };
 
-// Draws a source page and the artwork made of it small, on black and on white, and measures how far
-// they differ. Throws PreviewFailure.
-CorpusPreview compareBoundedPreview(const PDFPage&, const DrawingObjects&,
+// How a source page looks, to be compared with whatever was made of it. Throws PreviewFailure.
+Image sourcePreview(const PDFPage&, Size artboard);
+
+// Draws the artwork made of a page as small, and measures how far they differ on black and on
+// white. Throws PreviewFailure.
+CorpusPreview compareBoundedPreview(const Image& source, const DrawingObjects&,
                                     const std::optional<Data>& cmykBlendingProfile,
                                     const std::string& mode, Size artboard, int pageNumber);
 

@@ -15,19 +15,16 @@ constexpr int severeDifference = 17;          // of 255
 constexpr double maximumSevereShare = 0.005;  // of all bytes
 constexpr double maximumMeanDifference = 0.5;
 
-bool areEqual(const Image& a, const Image& b) {
-    return std::ranges::equal(a.pixels(), b.pixels());
-}
-
-bool areSimilar(const Image& a, const Image& b) {
-    const auto p = a.pixels(), q = b.pixels();
+bool areSimilar(const Image& a, const Image& b, bool onWhite) {
     std::int64_t sum = 0, severe = 0;
-    for (std::size_t i = 0; i < p.size(); ++i) {
-        const int difference = std::abs(p[i] - q[i]);
+    for (std::size_t i = 0; i < a.byteCount(); ++i) {
+        if (i % 4 == 3) continue;  // alpha
+        const int difference =
+            std::abs(shownComponent(a, i, onWhite) - shownComponent(b, i, onWhite));
         sum += difference;
         severe += difference >= severeDifference;
     }
-    const double count = static_cast<double>(p.size());
+    const double count = static_cast<double>(a.byteCount());
     return sum / count <= maximumMeanDifference && severe / count <= maximumSevereShare;
 }
 
@@ -48,16 +45,13 @@ std::optional<PreservedPDF> preservedPage(const PDFPage& page, Size artboardSize
     if (!candidate.isValid()) return std::nullopt;
 
     const auto copy = candidate.loadPage();
-    const auto looksAlikeOn = [&](std::optional<double> gray, auto areAlike) {
-        const auto expected = boundedPreview(artboardSize, gray, drawSource);
-        const auto actual = boundedPreview(artboardSize, gray,
-                                           [&](DrawingContext& context) { context.draw(*copy); });
-        return expected && actual && areAlike(*expected, *actual);
-    };
-    // Nearly always colours and opacity are the same to the last bit, which settles it for every
-    // background.
-    if (!looksAlikeOn(std::nullopt, areEqual) &&
-        !(looksAlikeOn(0, areSimilar) && looksAlikeOn(1, areSimilar)))
+    if (!copy) return std::nullopt;
+    const DocumentTurn turn(copy->document());
+    const auto expected = boundedPreview(artboardSize, drawSource);
+    const auto actual =
+        boundedPreview(artboardSize, [&](DrawingContext& context) { context.draw(*copy); });
+    if (!expected || !actual || !areSimilar(*expected, *actual, false) ||
+        !areSimilar(*expected, *actual, true))
         return std::nullopt;
     return candidate;
 } catch (const std::exception&) {

@@ -13,7 +13,7 @@ constexpr double maximumSide = 512;
 
 }  // namespace
 
-std::optional<Image> boundedPreview(Size artboard, std::optional<double> gray,
+std::optional<Image> boundedPreview(Size artboard,
                                     const std::function<void(DrawingContext&)>& draw) {
     const double longer = std::max(artboard.width, artboard.height);
     if (!(std::min(artboard.width, artboard.height) > 0) || !std::isfinite(longer))
@@ -25,10 +25,6 @@ std::optional<Image> boundedPreview(Size artboard, std::optional<double> gray,
     const int width = pixels(artboard.width), height = pixels(artboard.height);
     const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
     if (!context) return std::nullopt;
-    if (gray) {
-        context->setFillColor({ColorSpace::sRGB(), {*gray, *gray, *gray}});
-        context->fill(Rect{0, 0, static_cast<double>(width), static_cast<double>(height)});
-    }
     // Stretched by less than a pixel, so that the artboard's edges lie between pixels: what ends or
     // is cut there would be softened once or twice, by chance.
     context->scale(width / artboard.width, height / artboard.height);
