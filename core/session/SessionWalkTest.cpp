@@ -51,9 +51,8 @@ class Host {
     // Closing a panel and assigning a property are told to track() alone.
     void expectToldOfAll(bool byOnChange) {
         expectTracked();
-        if (byOnChange)
-            for (const auto& answer : answers)
-                EXPECT_TRUE(answer.isCurrent()) << "onChange missed " << answer.question;
+        for (const auto& answer : answers)
+            EXPECT_TRUE(!byOnChange || answer.isCurrent()) << "onChange missed " << answer.question;
         look();
     }
 
