@@ -19,7 +19,11 @@ namespace zerafin {
 struct GestureModifiers {
     int rawValue = 0;
 
-    static const GestureModifiers pan, shift, option, control, temporarySelection;
+    static const GestureModifiers pan,  // the drag moves the view
+        shift,                          // adds to the selection, keeps angles and proportions
+        option,                         // drags a copy, or works from the centre
+        control,                        // nothing snaps to other things or to levels of size
+        temporarySelection;             // the selection tool as long as the key is held
 
     constexpr bool contains(GestureModifiers other) const {
         return (rawValue & other.rawValue) == other.rawValue;
@@ -60,28 +64,37 @@ using CanvasTarget =
 
 // What the host has to do after a press, apart from drawing anew.
 struct CanvasPressResult {
+    // Nothing. There may be a drag now, which goes on with updateGesture() and endGesture().
     struct Handled {};
+    // The same, for hosts that care: nothing but this artboard is there.
     struct BlankArtboardClick {
         UUID artboardID;
     };
-    // Editors to open.
-    struct EditGuide {
+
+    // Open an editor for a value. No drag has begun.
+    struct EditGuide {  // setGuidePosition()
         LayoutGuide guide;
     };
-    struct EditCorner {
+    struct EditCorner {  // setCornerRadius()
         UUID objectID;
         double radius;
         Point anchor;  // in view coordinates
     };
-    struct EditGradientStop {
+    struct EditGradientStop {  // setGradientStop()
         PaintChannel channel;
         UUID stopID;
     };
+    // When the user has finished typing, call setTextRuns() once, or delete the object if no text
+    // is left.
     struct EditText {
         UUID objectID;
-        bool selectAll;
+        bool selectAll;  // of a new text, which says "Text"
     };
-    struct AlignmentClick {};  // the session did nothing
+
+    // The option key was held and nothing has happened yet. If the pointer moves, beginGesture() at
+    // the place of the press drags a copy; if it is released there, pickAlignmentTarget() takes
+    // what lies under it.
+    struct AlignmentClick {};
 
     std::variant<Handled, BlankArtboardClick, EditGuide, EditCorner, EditGradientStop, EditText,
                  AlignmentClick>
@@ -91,9 +104,10 @@ struct CanvasPressResult {
 // What a host knows of a press, besides its place.
 struct CanvasPress {
     GestureModifiers modifiers;
-    int clickCount = 1;
+    int clickCount = 1;  // 2 for the second press of a double click
     std::optional<UUID> titleArtboardID;            // the artboard whose title is under the pointer
-    std::optional<GuideOrientation> guideCreation;  // the press came from a ruler
+    // While `temporarySelection` is held, the press draws a new guide out of the canvas.
+    std::optional<GuideOrientation> guideCreation;
 };
 
 }  // namespace zerafin

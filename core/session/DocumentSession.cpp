@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "inspection/InspectionService.h"
 #include "platform/session/MainThread.h"
@@ -16,6 +17,13 @@ namespace {
 SnapSettings initialSnapping(SnapSettings wanted, std::optional<double> scaleRatio) {
     if (scaleRatio) wanted.scale.ratio = *scaleRatio;
     return wanted.isValid() ? wanted : SnapSettings{};
+}
+
+bool isUsable(ArtboardSize size) {
+    const auto isExtent = [](double side) {
+        return side >= Artboard::minimumExtent && isWithinLimit(side);
+    };
+    return isExtent(size.width) && isExtent(size.height);
 }
 
 // Artboards that are too small to be worked on become larger. Whether there were any.
@@ -52,7 +60,10 @@ DocumentSession::DocumentSession(Setup setup)
     requireMainThread();
     if (!palette().isValid()) std::abort();  // a mistake of the host
 
-    const Artboard first{.id = UUID::random(), .name = "Artboard 1", .bounds = {0, 0, 1000, 1000}};
+    if (isUsable(setup.artboardSize)) defaultArtboardSize = setup.artboardSize;
+    const auto [width, height] = defaultArtboardSize();
+    const Artboard first{
+        .id = UUID::random(), .name = "Artboard 1", .bounds = {0, 0, width, height}};
     artboards = SharedList<Artboard>{first};
     setActiveArtboardID(first.id);
     setActiveLayerID(first.layers.front().id);

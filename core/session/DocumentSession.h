@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/color/BundledPalettes.h"
 #include "core/color/DocumentPalette.h"
 #include "core/document/FileSizeCheck.h"
 #include "core/document/NativeDocumentFormat.h"
@@ -71,6 +72,10 @@ class Task;
 //
 // Commands take copies of ids, sets and values: what they are handed may come from the session's
 // own properties, and change under their hands.
+//
+// Places are given in document coordinates: points from the upper left corner of the active
+// artboard. Only a parameter called `view` is a place on the host's canvas, and one called `master`
+// lies on the plane that all artboards share.
 class DocumentSession : public PaletteCommands {
     Observation observation;
     template <class T>
@@ -86,7 +91,8 @@ class DocumentSession : public PaletteCommands {
     struct Setup {
         SnapSettings snapping;  // of new documents, unless they are invalid
         std::optional<double> scaleRatio;
-        DocumentPalette palette;  // must be valid
+        ArtboardSize artboardSize;  // of the first artboard and of later ones, unless too small
+        DocumentPalette palette = BundledPalettes::essentials();  // must be valid
         // Shared by all sessions of a host.
         std::shared_ptr<ArtworkColorPreferences> colorPreferences;
         ColorPickerMemory* colorPickerMemory = &ColorPickerMemory::shared();
@@ -152,7 +158,8 @@ class DocumentSession : public PaletteCommands {
     // The objects, or what a drag, a picker or another preview would make of them.
     DrawingObjects displayedObjects() const;
     std::optional<DrawingObject> displayedObject(const UUID&) const;
-    // The visible ones of one artboard, or of all, in drawing order.
+    // The visible ones of one artboard, or of all, in drawing order. The shape that is being drawn
+    // is not among them: it is drawingPreview(), on top of the active artboard.
     DrawingObjects renderedObjects(const Artboard&) const;
     DrawingObjects renderedObjects() const;
     struct ObjectCounts {
@@ -185,14 +192,17 @@ class DocumentSession : public PaletteCommands {
 
     void setArtworkView(ArtworkView);
     void toggleArtworkView();
-    // What is seen at the anchor stays there.
-    void setZoom(double, Point anchor);
-    void setZoomPercentage(double, Point anchor);
-    void setPixelPreview(PixelPreview, Point anchor);
-    void togglePixelPreview(Point anchor);
-    void updateBackingScale(double, Point anchor);
-    void finishPan();
-    // Shows the active artboard, or all visible ones, whole and centred below the inset.
+    // By a wheel. What is seen moves along with the offset; not during a drag.
+    void scroll(Point offset);
+    // What is seen at that point of the view stays there.
+    void setZoom(double, Point view);  // not during a drag either
+    void setZoomPercentage(double, Point view);
+    void setPixelPreview(PixelPreview, Point view);
+    void togglePixelPreview(Point view);
+    void updateBackingScale(double, Point view);
+    void finishPan();  // of a drag with GestureModifiers::pan, when its release gets lost
+    // Shows the active artboard, or all visible ones, whole and centred below the inset. A view
+    // that is too small for a margin of 80 points stays as it is.
     void fit(const Rect& view, double topInset = 0);
     void fitAll(const Rect& view, double topInset = 0);
 
@@ -288,7 +298,7 @@ class DocumentSession : public PaletteCommands {
     void setArtboardPreview(ArtboardPreview);
 
     void activateArtboard(UUID);
-    std::optional<UUID> addArtboard(std::optional<Point> at = {});
+    std::optional<UUID> addArtboard(std::optional<Point> master = {});
     std::optional<UUID> createArtboardFromSelection();
     std::optional<std::string> newArtboardFromSelectionUnavailableReason() const;
     bool useArtboardSizeAsDefault(UUID);
@@ -328,24 +338,29 @@ class DocumentSession : public PaletteCommands {
     bool setPadding(PaddingField, double);
     bool clearPadding();
 
-    // ---- Pointer. Points are in view coordinates.
+    // ---- Pointer
 
     Observed<EditorTool> tool{observation, EditorTool::rectangle};
     void setTool(EditorTool);
 
-    CanvasTarget canvasTarget(Point, const CanvasPress&, bool includeArtboardResize) const;
-    // A press, the moves after it, and the release.
-    CanvasPressResult pressCanvas(Point, const CanvasPress&);
-    void beginGesture(Point, GestureModifiers);
+    // A press, the moves after it, and the release. Without a drag the last two do nothing.
+    CanvasPressResult pressCanvas(Point view, const CanvasPress&);
     // `presentArtboard` is called when an artboard begins to move.
-    void updateGesture(Point, GestureModifiers, const std::function<void()>& presentArtboard = {});
-    void endGesture(Point, GestureModifiers);
+    void updateGesture(Point view, GestureModifiers,
+                       const std::function<void()>& presentArtboard = {});
+    void endGesture(Point view, GestureModifiers);
+    // Whenever a key goes down or up.
     void updateModifiers(GestureModifiers);
-    void releaseTemporarySelection();
+    void releaseTemporarySelection();  // and cancel what is dragged with it
+    // What a press would do there, for the pointer's shape. With artboards' edges, as pressCanvas().
+    CanvasTarget canvasTarget(Point view, const CanvasPress&, bool includeArtboardResize) const;
 
-    bool beginArtboardMove(UUID, Point, bool duplicate);
-    bool beginArtboardResize(ArtboardResizeTarget, Point);
-    bool beginGuideCreation(GuideOrientation, Point);
+    // pressCanvas() begins all drags but those of guides out of a ruler, and those that follow an
+    // AlignmentClick. These begin one whatever else lies under the pointer.
+    void beginGesture(Point view, GestureModifiers);
+    bool beginArtboardMove(UUID, Point view, bool duplicate);
+    bool beginArtboardResize(ArtboardResizeTarget, Point view);
+    bool beginGuideCreation(GuideOrientation, Point view);
 
     bool isInteracting() const;  // a drag is running or about to
     bool isMovingObjects() const;
@@ -360,15 +375,13 @@ class DocumentSession : public PaletteCommands {
     bool isTemporarilySelecting() const;
     bool isDraggingGradient() const;
 
-    // Hits. These points are on the active artboard, or on the canvas of all for objectAtMaster()
-    // and artboardAt().
-    std::optional<DrawingObject> object(Point) const;
-    std::optional<DrawingObject> objectAtMaster(Point, bool includingLocked) const;
-    std::optional<Artboard> artboardAt(Point) const;
-    std::optional<ResizeHandle> resizeHandle(Point) const;
-    bool cornerRadiusHandle(Point) const;
-    std::optional<ResizeHandle> rotationHandle(Point) const;
-    // And these in the view.
+    // Hits.
+    std::optional<DrawingObject> object(Point document) const;
+    std::optional<DrawingObject> objectAtMaster(Point master, bool includingLocked) const;
+    std::optional<Artboard> artboardAt(Point master) const;
+    std::optional<ResizeHandle> resizeHandle(Point document) const;
+    bool cornerRadiusHandle(Point document) const;
+    std::optional<ResizeHandle> rotationHandle(Point document) const;
     std::optional<LayoutGuide> guide(Point view) const;
     std::optional<GradientHandle> gradientHandle(Point view) const;
     std::optional<ArtboardResizeTarget> artboardResizeTarget(Point view) const;
@@ -418,7 +431,7 @@ class DocumentSession : public PaletteCommands {
     // ---- Points of one object
 
     Observed<std::optional<PointEditingState>> pointEditing{observation};
-    std::vector<PathVertex> editingVertices() const;  // in document coordinates
+    std::vector<PathVertex> editingVertices() const;
     std::vector<BezierHandle> bezierHandles() const;
     std::optional<BezierHandle> bezierHandle(Point document) const;
     std::optional<PathVertex> vertex(Point document) const;
@@ -427,7 +440,7 @@ class DocumentSession : public PaletteCommands {
     void endPointEditing();
     void selectVertices(IDSet);
     bool addPoint(Point view);  // to the outline there
-    bool doubleClick(Point view);
+    bool doubleClick(Point view);  // pressCanvas() does this
     bool setPointSmooth(bool smooth, UUID vertexID);
     bool separatePointHandles(UUID vertexID);
     bool canSmoothObject(const UUID&) const;
@@ -479,7 +492,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<CircularRepeat> selectedCircularRepeat() const;
     bool canCreateCircularRepeat() const;
     void promptForCircularCenter();
-    Point snappedCircularCenter(Point, GestureModifiers);
+    Point snappedCircularCenter(Point document, GestureModifiers);
     void previewCircularRepeat(Point center, double sweep);
     void clearCircularPreview();
     bool setCircularRepeat(Point center, int count, double sweep, bool keepUpright);
@@ -563,7 +576,7 @@ class DocumentSession : public PaletteCommands {
     void editGradientOnCanvas(std::optional<PaintChannel>);
     struct PlacedGradientHandle {
         GradientHandle handle;
-        Point position;  // in document coordinates
+        Point position;
     };
     std::vector<PlacedGradientHandle> gradientHandles() const;
     std::optional<GradientHandle> selectedGradientHandle() const;

@@ -17,6 +17,19 @@ TEST(DocumentSession, beginsWithAnEmptyArtboard) {
     EXPECT_FALSE(session.canUndo());
 }
 
+TEST(DocumentSession, beginsWithAnArtboardOfTheWantedSize) {
+    const struct {
+        ArtboardSize wanted, size;
+    } cases[] = {{{480, 8}, {480, 8}}, {{480, 7}, {}}, {{NAN, 320}, {}}, {{480, INFINITY}, {}}};
+    for (const auto& [wanted, size] : cases) {
+        DocumentSession session({.artboardSize = wanted});
+        EXPECT_EQ(session.artboard().bounds, (Rect{0, 0, size.width, size.height}));
+        EXPECT_FALSE(session.canUndo());
+        session.addArtboard();
+        EXPECT_EQ(session.artboard().bounds, (Rect{0, 0, size.width, size.height}));
+    }
+}
+
 TEST(DocumentSession, takesInvalidSnappingForNone) {
     auto setup = sessionSetup();
     setup.snapping.pixel = false;

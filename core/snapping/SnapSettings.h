@@ -21,7 +21,8 @@ constexpr const auto& enumTexts(SnapKind) {
     return snapKindTexts;
 }
 
-// Sizes snap to levels: the whole numbers next to base × ratio^k.
+// What is resized or drawn takes a size from a scale of levels, the whole numbers next to base ×
+// ratio^k: a circle dragged to 151 points becomes 136 wide. On in new documents.
 struct ScaleSnapSettings {
     static constexpr double phi = 1.618033988749895;  // the golden ratio
 

@@ -76,6 +76,12 @@ void DocumentSession::applyZoom(double wanted, Point anchor) {
     if (dragged) drag()->lastPoint = draggedMaster * zoom() + pan();
 }
 
+void DocumentSession::scroll(Point offset) {
+    const Command command(*this);
+    if (drag() || !(pan() + offset).isFinite()) return;
+    pan = pan() + offset;
+}
+
 void DocumentSession::setZoom(double value, Point anchor) {
     if (drag() || !std::isfinite(value) || !anchor.isFinite()) return;
     applyZoom(value, anchor);

@@ -60,6 +60,20 @@ TEST(View, keepsWhatIsUnderTheAnchor) {
     EXPECT_EQ(session.zoom(), before);
 }
 
+TEST(View, scrollsWhileNothingIsDragged) {
+    TestSession session;
+    session.setZoom(2, {10, 20});
+    const Point seen = session.masterPoint({100, 100});
+    session.scroll({30, -5});
+    EXPECT_EQ(session.masterPoint({130, 95}), seen);
+
+    const Point pan = session.pan();
+    session.scroll({NAN, 0});
+    session.pressCanvas({100, 100}, {});
+    session.scroll({1, 1});
+    EXPECT_EQ(session.pan(), pan);
+}
+
 TEST(View, showsPixelsOnDemand) {
     TestSession session;
     session.updateBackingScale(2, {});
