@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "core/color/BundledPalettes.h"
 #include "core/document/recovery/RecoveryStore.h"
 #include "core/export/glb/GLBExporter.h"
 #include "core/export/html/HTMLExporter.h"
@@ -157,7 +156,8 @@ void exportAll(DocumentSession& session, const std::filesystem::path& folder,
                        folder / (name + ".png"), protecting);
     SVGExporter::write(SVGExporter::export_(artwork, {}), folder / (name + ".svg"), protecting,
                        true);
-    saveFile(folder / (name + ".pdf"), PDFExporter::export_({artwork}, task).data.view());
+    ExportFileWriter::write(PDFExporter::export_({artwork}, task).data, folder / (name + ".pdf"),
+                            "pdf", protecting, true);
     std::filesystem::remove_all(folder / "web");
     HTMLExporter::write(HTMLExporter::export_({{board.name, artwork}}, {}, task), folder / "web",
                         protecting, task);
@@ -184,13 +184,11 @@ int main(int argc, char** argv) {
     RecoveryStore recovery(folder / "recovery");
     saveRecovered(recovery, folder);
 
-    DocumentSession session({.palette = BundledPalettes::essentials()});
+    DocumentSession session({.artboardSize = {480, 320}});
     int changes = 0;
     session.onChange = [&] { ++changes; };  // a host draws its window anew
 
     session.renameArtboard(session.activeArtboardID(), "Harbour");
-    session.setArtboardGeometry(ArtboardField::width, 480);
-    session.setArtboardGeometry(ArtboardField::height, 320);
     const UUID documentID = UUID::random();
     std::uint64_t generation = 0;
     for (const auto draw : {drawSky, drawSun, drawSea, drawBoat, drawTitle}) {
@@ -205,7 +203,7 @@ int main(int argc, char** argv) {
     saveFile(document, session.nativeDocumentData().view());
     recovery.clear(documentID, generation);
 
-    DocumentSession reopened({.palette = BundledPalettes::essentials()});
+    DocumentSession reopened({});
     reopened.openNativeDocument(NativeDocumentFormat::read(document).span());
     exportAll(reopened, folder, document);
     std::printf("%zu objects, %d changes, last step: %s\n", reopened.objects().size(), changes,

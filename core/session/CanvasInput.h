@@ -22,7 +22,7 @@ struct GestureModifiers {
     static const GestureModifiers pan,  // the drag moves the view
         shift,                          // adds to the selection, keeps angles and proportions
         option,                         // drags a copy, or works from the centre
-        control,                        // nothing snaps to other things or to levels of size
+        control,                        // nothing attracts, and sizes are free
         temporarySelection;             // the selection tool as long as the key is held
 
     constexpr bool contains(GestureModifiers other) const {
@@ -104,8 +104,8 @@ struct CanvasPressResult {
 // What a host knows of a press, besides its place.
 struct CanvasPress {
     GestureModifiers modifiers;
-    int clickCount = 1;  // 2 for the second press of a double click
-    std::optional<UUID> titleArtboardID;            // the artboard whose title is under the pointer
+    int clickCount = 1;                   // 2 for the second press of a double click
+    std::optional<UUID> titleArtboardID;  // the artboard whose title is under the pointer
     // While `temporarySelection` is held, the press draws a new guide out of the canvas.
     std::optional<GuideOrientation> guideCreation;
 };

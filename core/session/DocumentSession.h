@@ -352,15 +352,16 @@ class DocumentSession : public PaletteCommands {
     // Whenever a key goes down or up.
     void updateModifiers(GestureModifiers);
     void releaseTemporarySelection();  // and cancel what is dragged with it
-    // What a press would do there, for the pointer's shape. With artboards' edges, as pressCanvas().
+    // What a press would be on, for the pointer's shape; with `includeArtboardResize` as
+    // pressCanvas() takes it.
     CanvasTarget canvasTarget(Point view, const CanvasPress&, bool includeArtboardResize) const;
 
-    // pressCanvas() begins all drags but those of guides out of a ruler, and those that follow an
-    // AlignmentClick. These begin one whatever else lies under the pointer.
+    // pressCanvas() begins drags by itself. These are for a drag after an AlignmentClick, one of a
+    // guide out of a ruler, and artboards that are taken elsewhere than on the canvas.
     void beginGesture(Point view, GestureModifiers);
+    bool beginGuideCreation(GuideOrientation, Point view);
     bool beginArtboardMove(UUID, Point view, bool duplicate);
     bool beginArtboardResize(ArtboardResizeTarget, Point view);
-    bool beginGuideCreation(GuideOrientation, Point view);
 
     bool isInteracting() const;  // a drag is running or about to
     bool isMovingObjects() const;
@@ -439,7 +440,7 @@ class DocumentSession : public PaletteCommands {
     bool beginPointEditing(UUID objectID);
     void endPointEditing();
     void selectVertices(IDSet);
-    bool addPoint(Point view);  // to the outline there
+    bool addPoint(Point view);     // to the outline there
     bool doubleClick(Point view);  // pressCanvas() does this
     bool setPointSmooth(bool smooth, UUID vertexID);
     bool separatePointHandles(UUID vertexID);

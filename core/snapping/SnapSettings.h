@@ -21,8 +21,8 @@ constexpr const auto& enumTexts(SnapKind) {
     return snapKindTexts;
 }
 
-// What is resized or drawn takes a size from a scale of levels, the whole numbers next to base ×
-// ratio^k: a circle dragged to 151 points becomes 136 wide. On in new documents.
+// What is resized by its handles takes a size from a scale of levels, the whole numbers next to
+// base × ratio^k: a circle dragged to a width of 151 gets 136. On in new documents.
 struct ScaleSnapSettings {
     static constexpr double phi = 1.618033988749895;  // the golden ratio
 

@@ -11,7 +11,8 @@
 namespace zerafin {
 
 struct PDFExportResult {
-    Data data;                          // the whole document
+    // The whole document. ExportFileWriter::write() puts it in place and never over a source.
+    Data data;
     std::vector<std::string> warnings;  // sentences for the user, sorted
 };
 

@@ -8,7 +8,8 @@
 namespace zerafin {
 
 // The edits of a palette, for the document's own and for one in an editing session. They are
-// refused where the palette is read-only, full, or has no such swatch.
+// refused where the palette is full, has no such swatch, or is read-only, as the built-in one is:
+// makeEditablePaletteCopy() comes first there.
 class PaletteCommands {
   public:
     virtual ~PaletteCommands() = default;
