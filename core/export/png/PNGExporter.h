@@ -24,8 +24,8 @@ namespace PNGExporter {
 
 inline constexpr std::size_t maximumBytes = 128 << 20;
 
-// The picture of an artboard, without its reference images. On any thread. Throws PNGExportError and
-// Cancelled.
+// The picture of an artboard, without its reference images. On any thread. Throws PNGExportError
+// and Cancelled.
 PNGExportResult export_(const ArtboardArtwork&, const PNGExportOptions&, const Task&);
 
 // In the place of any file that is there. Fails as ExportFileWriter does.
