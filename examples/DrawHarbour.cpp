@@ -49,9 +49,9 @@ void drawSky(DocumentSession& session) {
     session.useGradient(PaintChannel::fill, GradientPaint::Kind::linear);
     // Its handles are on the canvas now. The gradient shall run from the top to the sea.
     const auto end = session.gradientHandles()[1];
-    drag(session, end.position, {240, 210});
+    drag(session, session.viewPoint(end.position), session.viewPoint({240, 210}));
     const auto start = session.gradientHandles()[0];
-    drag(session, start.position, {240, 0});
+    drag(session, session.viewPoint(start.position), session.viewPoint({240, 0}));
     session.setGradientStop(PaintChannel::fill, *session.gradientStopID(PaintChannel::fill), night);
     session.cycleGradientHandle(true);  // from the start to the last stop
     session.setGradientStop(PaintChannel::fill, session.selectedGradientHandle()->stopID, dusk);

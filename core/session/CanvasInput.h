@@ -85,15 +85,16 @@ struct CanvasPressResult {
         UUID stopID;
     };
     // When the user has finished typing, call setTextRuns() once, or delete the object if no text
-    // is left.
+    // is left. Until then, draw it with NativeText::replacingRuns(); TextLayout::cached() tells
+    // where the caret goes. A new text is a step of the history before it is typed.
     struct EditText {
         UUID objectID;
         bool selectAll;  // of a new text, which says "Text"
     };
 
-    // The option key was held and nothing has happened yet. If the pointer moves, beginGesture() at
-    // the place of the press drags a copy; if it is released there, pickAlignmentTarget() takes
-    // what lies under it.
+    // The option key was held and nothing has happened yet, whatever is selected. If the pointer
+    // moves, beginGesture() at the place of the press drags a copy; if it is released there,
+    // pickAlignmentTarget() takes what lies under it.
     struct AlignmentClick {};
 
     std::variant<Handled, BlankArtboardClick, EditGuide, EditCorner, EditGradientStop, EditText,

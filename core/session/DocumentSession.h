@@ -64,18 +64,21 @@ class Task;
 // A host feeds it the user's input, shows its properties and calls its commands, all on the main
 // thread. A property is read by calling it, `session.zoom()`. Who wants to be told of changes reads
 // inside track(), or sets `onChange`, which is called once after every command that changed
-// something and after every refusal. Closing a panel and assigning a property are only told to
-// track().
+// something and when a refusal has changed the status. Closing a panel and assigning a property are
+// only told to track().
 //
 // A command that can't be carried out returns false or nothing and leaves the document as it was;
-// `status` says why where the user could wonder. Every edit is one step of the history.
+// `status` says why where the user could wonder; a host that disables what can't be done asks the
+// can… and …UnavailableReason() functions before. Every edit is one step of the history.
 //
 // Commands take copies of ids, sets and values: what they are handed may come from the session's
 // own properties, and change under their hands.
 //
 // Places are given in document coordinates: points from the upper left corner of the active
 // artboard. Only a parameter called `view` is a place on the host's canvas, and one called `master`
-// lies on the plane that all artboards share.
+// lies on the plane that all artboards share. viewPoint() leads from the document to the canvas.
+//
+// A host that edits palettes, too, holds the session in a shared_ptr: see PaletteEditingSession.
 class DocumentSession : public PaletteCommands {
     Observation observation;
     template <class T>
@@ -122,13 +125,15 @@ class DocumentSession : public PaletteCommands {
     Observed<DocumentPalette> palette{observation};
     Observed<SnapSettings> snapping{observation};
     Observed<ArtboardSize> defaultArtboardSize{observation};
-    Observed<std::uint64_t> revision{observation};  // counts edits, undone ones too
+    // Counts edits, undone ones too. As long as it is what it was at the last save, all is saved.
+    Observed<std::uint64_t> revision{observation};
 
     NativeDocumentContent documentContent() const;
     // The bytes of the document's file. Throws NativeDocumentError.
     Data nativeDocumentData(const std::optional<NativeDocumentWindowState>& window = {}) const;
     // Replaces everything by a file's content and forgets the history. Returns the window that the
-    // file was saved from. Throws NativeDocumentError and changes nothing then.
+    // file was saved from; the view starts anew, so call fit(). Throws NativeDocumentError and
+    // changes nothing then.
     std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
     // What exports draw of a visible artboard.
     std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
@@ -149,6 +154,7 @@ class DocumentSession : public PaletteCommands {
         return history;
     }
 
+    // A running drag is dropped before. While a colour is picked, only the picker is cancelled.
     void undo();
     void redo();
     void cancelGesture();  // everything is as it was before the press
@@ -180,12 +186,14 @@ class DocumentSession : public PaletteCommands {
     Observed<std::optional<DrawingObjects>> circularPreview{observation};
     Observed<std::optional<Rect>> marquee{observation};
 
-    // ---- View. A document point p is seen at p · zoom + pan.
+    // ---- View. A master point p is seen at p · zoom + pan.
 
     Observed<double> zoom{observation, 1};
     Observed<Point> pan{observation};
     Observed<bool> isPanning{observation};
     Observed<double> backingScale{observation, 1};  // device pixels per view point
+    // The host draws accordingly: outlines with ArtworkOutline::draw(), and pixels with
+    // ArtworkRenderer::Options::actualPixels.
     Observed<ArtworkView> artworkView{observation, ArtworkView::preview};
     Observed<PixelPreview> pixelPreview{observation, PixelPreview::pointSize};
     double zoomPercentage() const;
@@ -220,6 +228,7 @@ class DocumentSession : public PaletteCommands {
     void setShowLayout(bool);
     void setShowSnapping(bool);
     Settable<bool> guideEditingEnabled{observation};  // also while the layout panel is closed
+    // Closes the panels when something is selected, so that the host's inspector can show.
     void presentSelectionInspector();
 
     // ---- Selection
@@ -245,7 +254,7 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Layers of the active artboard, bottom first
 
-    Observed<UUID> activeLayerID{observation};
+    Observed<UUID> activeLayerID{observation};  // where new objects go; follows the selection
     const SharedList<DrawingLayer>& layers() const { return artboard().layers; }
     const DrawingLayer& layer() const;  // the active one
     std::optional<DrawingLayer> activeLayer(const UUID& artboardID) const;
@@ -329,7 +338,7 @@ class DocumentSession : public PaletteCommands {
     bool duplicateSelection();
 
     std::optional<Data> copySelection();  // for the clipboard
-    bool paste(Data);
+    bool paste(Data);                     // at the same place of the active artboard
     bool importReferenceImage(Data);
 
     std::optional<std::string> paddingUnavailableReason() const;
@@ -339,6 +348,9 @@ class DocumentSession : public PaletteCommands {
     bool clearPadding();
 
     // ---- Pointer
+    //
+    // Drawing tools draw wherever they are pressed; the selection tool takes hold of objects and
+    // handles. The text tool gives way to it after one text.
 
     Observed<EditorTool> tool{observation, EditorTool::rectangle};
     void setTool(EditorTool);
@@ -352,8 +364,8 @@ class DocumentSession : public PaletteCommands {
     // Whenever a key goes down or up.
     void updateModifiers(GestureModifiers);
     void releaseTemporarySelection();  // and cancel what is dragged with it
-    // What a press would be on, for the pointer's shape; with `includeArtboardResize` as
-    // pressCanvas() takes it.
+    // What a press would be on, for the pointer's shape. `includeArtboardResize` is true for
+    // what pressCanvas() would take.
     CanvasTarget canvasTarget(Point view, const CanvasPress&, bool includeArtboardResize) const;
 
     // pressCanvas() begins drags by itself. These are for a drag after an AlignmentClick, one of a
@@ -420,7 +432,7 @@ class DocumentSession : public PaletteCommands {
 
     Observed<AlignmentTarget> alignmentTarget{observation};
     void setAlignmentTarget(AlignmentTarget);
-    bool pickAlignmentTarget(Point view);
+    bool pickAlignmentTarget(Point view);  // an object, or else an artboard
     std::string alignmentTargetDescription() const;
     std::optional<std::string> alignmentUnavailableReason() const;
     std::optional<std::string> alignmentUnavailableReason(const AlignmentTarget&) const;
@@ -440,7 +452,7 @@ class DocumentSession : public PaletteCommands {
     bool beginPointEditing(UUID objectID);
     void endPointEditing();
     void selectVertices(IDSet);
-    bool addPoint(Point view);     // to the outline there
+    bool addPoint(Point view);     // to the outline there, whose points are edited then
     bool doubleClick(Point view);  // pressCanvas() does this
     bool setPointSmooth(bool smooth, UUID vertexID);
     bool separatePointHandles(UUID vertexID);
@@ -500,7 +512,8 @@ class DocumentSession : public PaletteCommands {
     void selectWholeCircularRepeat();
     bool expandCircularRepeat();
 
-    // ---- Appearance of the selection, or of the next object
+    // ---- Appearance of the selection, or of the next object. What a selection gets is remembered
+    // for the next objects of its kind.
 
     Settable<bool> editNewObjectAppearance{observation};
     bool appearanceEditsSelection() const;
@@ -545,7 +558,8 @@ class DocumentSession : public PaletteCommands {
     bool commitVisibleColorBake(const VisibleColorBake&, SourceColor backdrop,
                                 SourceColor::Space target);
 
-    // ---- Colour picker: begin, preview as often as you like, commit or cancel
+    // ---- Colour picker: begin, preview as often as you like, commit or cancel. Another selection
+    // or edit cancels it, too.
 
     Settable<PaintChannel> palettePaintChannel{observation};  // what the palette panel paints
     bool canBeginColorPicker() const;
@@ -588,6 +602,7 @@ class DocumentSession : public PaletteCommands {
     bool resetGradientMidpoint(UUID stopID);
 
     bool setGradient(PaintChannel, GradientPaint);
+    // Also begins to edit it on the canvas, with the selection tool.
     bool useGradient(PaintChannel, GradientPaint::Kind);
     bool setGradientStop(PaintChannel, UUID, SourceColor);
     bool setGradientStopLocation(PaintChannel, UUID, double location);

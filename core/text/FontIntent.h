@@ -12,7 +12,7 @@ namespace zerafin {
 struct FontIntent {
     std::string family;
     std::string face;                     // PostScript name, may be empty
-    double weight = 0;                    // -1…1, 0 is regular
+    double weight = 0;                    // -1…1, 0 is regular; unused with an installed face
     double size = 32;                     // points; layout uses this alone
     std::optional<double> targetXHeight;  // kept when the typeface changes: the size follows
 

@@ -28,8 +28,8 @@ namespace zerafin {
 // Each open document has an id, made when it is opened, and a generation that the host counts up
 // whenever it takes the document's bytes:
 //
-//     store.checkpoint({id, ++generation, session.revision, title, session.nativeDocumentData(),
-//                       source});                      // a few seconds after a change
+//     store.checkpoint({id, ++generation, session.revision(), title,
+//                       session.nativeDocumentData(), source});  // a few seconds after a change
 //     store.clear(id, generation);                     // saved as it is, or closed for good
 //
 // Any thread may call, and should be one that can wait: a checkpoint waits for the disk, an

@@ -56,7 +56,8 @@ class PaletteEditingSession : public PaletteCommands {
 
     void undo();
     void redo();
-    // False when the document's palette was changed elsewhere meanwhile. The edits stay then.
+    // False when the document's palette was changed elsewhere meanwhile, be it by undoing the last
+    // commit there. The edits stay then; go on with a new session.
     bool commit();
     void cancel();
 
