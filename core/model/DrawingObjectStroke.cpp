@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 #include "core/geometry/Coordinates.h"
@@ -94,6 +95,7 @@ struct StrokeSource {
     Path outline;  // what is stroked: closed contours, lines, open contours
     StrokeStyle style;
     std::vector<double> thicknesses;  // of the lines
+    FillRule rule = FillRule::evenOdd;
 
     Point start() const {
         return outline.isEmpty() ? Point{} : outline.elements().front().points[0];
@@ -102,7 +104,8 @@ struct StrokeSource {
 
 // How far `to` was moved from an equal source; nothing when they aren't equal.
 std::optional<Point> wayBetween(const StrokeSource& from, const StrokeSource& to) {
-    if (from.style != to.style || from.thicknesses != to.thicknesses) return std::nullopt;
+    if (from.style != to.style || from.thicknesses != to.thicknesses || from.rule != to.rule)
+        return std::nullopt;
     if (from.outline.sharesStorage(to.outline)) return Point{};
     Point way = to.start() - from.start();
     if (length(way - rounded(way)) < 1e-9) way = rounded(way);  // as most are
@@ -191,18 +194,90 @@ Path clippedBand(const Path& shape, const StrokeStyle& style) {
         .path();
 }
 
-// The stroke inside of letters. They lie apart, and most come again and again: each kind is worked
-// out once, however the text changes.
-Path insideLetters(const Path& letters, const StrokeStyle& style) {
+Path joined(std::span<const Path> parts) {
+    std::size_t count = 0;
+    for (const Path& part : parts) count += part.elements().size();
+    std::vector<PathElement> elements;
+    elements.reserve(count);
+    for (const Path& part : parts)
+        elements.insert(elements.end(), part.elements().begin(), part.elements().end());
+    return Path(std::move(elements));
+}
+
+// The stroke of letters that may overlap, kept apart from that of shapes with the same outline.
+// Inside, the dashes of one letter must not reach into the next.
+Path lettersBand(const Path& letters, const StrokeStyle& style) {
     const auto make = [&] {
-        std::vector<PathElement> strokes;
-        for (const Path& letter : letters.components()) {
-            const Path stroke = clippedBand(letter, style);
-            strokes.insert(strokes.end(), stroke.elements().begin(), stroke.elements().end());
-        }
-        return Path(std::move(strokes));
+        const Path area = letters.normalized(FillRule::nonZero);
+        if (style.alignment != StrokeAlignment::inside) return clippedBand(area, style);
+        std::vector<Path> strokes;
+        for (const Path& letter : area.components()) strokes.push_back(clippedBand(letter, style));
+        return joined(strokes);
     };
-    return knownStrokes().findOrMake({letters, style, {}}, make).path();
+    return knownStrokes().findOrMake({letters, style, {}, FillRule::nonZero}, make).path();
+}
+
+// Boxes that are connected by overlaps lie in one group.
+std::vector<std::vector<std::size_t>> overlappingGroups(std::span<const Rect> boxes) {
+    std::vector<std::size_t> order(boxes.size()), leader(boxes.size()), active;
+    std::iota(order.begin(), order.end(), 0);
+    std::iota(leader.begin(), leader.end(), 0);
+    const auto find = [&](std::size_t i) {
+        while (leader[i] != i) i = leader[i] = leader[leader[i]];
+        return i;
+    };
+    std::ranges::sort(order, {}, [&](std::size_t i) { return boxes[i].minX(); });
+    for (const std::size_t i : order) {
+        std::erase_if(active, [&](std::size_t j) { return boxes[j].maxX() < boxes[i].minX(); });
+        for (const std::size_t j : active) {
+            if (boxes[i].minY() > boxes[j].maxY() || boxes[j].minY() > boxes[i].maxY()) continue;
+            const std::size_t a = find(i), b = find(j);
+            leader[std::max(a, b)] = std::min(a, b);
+        }
+        active.push_back(i);
+    }
+    std::vector<std::vector<std::size_t>> groups(boxes.size());
+    for (std::size_t i = 0; i < boxes.size(); ++i) groups[find(i)].push_back(i);
+    std::erase_if(groups, [](const auto& group) { return group.empty(); });
+    return groups;
+}
+
+// Most letters lie apart, and most come again and again. So those whose strokes are near each
+// other, mostly words, are worked out together, once for each kind of them, however the text
+// changes. Nothing where strokes are so wide that this doesn't keep them apart.
+std::optional<Path> strokeByWords(std::vector<Path> letters, const StrokeStyle& style) {
+    constexpr std::size_t mostTogether = 64;
+    for (const bool isLast : {false, true}) {
+        std::vector<Path> strokes;
+        std::vector<Rect> boxes;
+        for (const Path& each : letters) {
+            strokes.push_back(lettersBand(each, style));
+            boxes.push_back(strokes.back().boundingBox().united(each.boundingBox()));
+        }
+        const auto groups = overlappingGroups(boxes);
+        if (groups.size() == letters.size()) return joined(strokes);
+        if (isLast) break;
+
+        std::vector<Path> words;
+        for (const std::vector<std::size_t>& group : groups) {
+            if (group.size() > mostTogether) return std::nullopt;
+            std::vector<Path> members;
+            for (const std::size_t i : group) members.push_back(letters[i]);
+            words.push_back(joined(members));
+        }
+        letters = std::move(words);
+    }
+    return std::nullopt;
+}
+
+Path textStroke(const NativeText& text, const StrokeStyle& style) {
+    std::vector<Path> letters = text.glyphPaths(false);
+    std::erase_if(letters, [](const Path& letter) { return letter.isEmpty(); });
+    const auto make = [&] {
+        const auto stroke = strokeByWords(letters, style);
+        return stroke ? *stroke : lettersBand(text.path(), style);
+    };
+    return knownStrokes().findOrMake({joined(letters), style, {}, FillRule::nonZero}, make).path();
 }
 
 // The part of a line's thickness that lies against its normal.
@@ -372,9 +447,14 @@ struct DrawingObject::StrokeBox {
     void measure(const DrawingObject& object) {
         const AffineTransform place = transform.affine();
         const bool isCutOff = style.alignment != StrokeAlignment::center;
-        const bool isShape = !geometry.is<LineGeometry>() && !geometry.is<CompoundPath>();
+        const bool isShape = !geometry.is<LineGeometry>() && !geometry.is<CompoundPath>() &&
+                             !geometry.is<NativeText>();
         if (isShape && !style.isDashed && style.alignment == StrokeAlignment::inside) {
             box = placedBox(geometry.path(), place);
+            return;
+        }
+        if (geometry.is<NativeText>()) {
+            box = boundingBox(object.strokeParts(), place);
             return;
         }
         if (const auto known = knownOutline(geometry, style)) {
@@ -455,8 +535,7 @@ Path DrawingObject::strokeOutline() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
     if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
-    if (geometry.is<NativeText>() && style.alignment == StrokeAlignment::inside && !style.isDashed)
-        return insideLetters(geometry.path(), style);
+    if (const auto* text = geometry.as<NativeText>()) return textStroke(*text, style);
     return geometry.is<CompoundPath>() ? keptStroke.find(*this)->path()
                                        : clippedBand(geometry.path(), style);
 }

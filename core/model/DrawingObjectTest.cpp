@@ -299,6 +299,27 @@ TEST(DrawingObject, everyLetterHasItsStrokeInside) {
     EXPECT_EQ(wrong, 0);
 }
 
+TEST(DrawingObject, lettersAreStrokedLikeTheirWholeOutline) {
+    DrawingObject text = blackText("AVA, oil\nfjord");
+    DrawingObject shape = text;
+    shape.geometry = *CompoundPath::fromPath(text.geometry.path());
+    const Rect box = text.geometry.path().boundingBox().inset(-9, -9);
+    for (const auto& [alignment, name] : strokeAlignmentTexts) {
+        for (const double weight : {1, 3, 8}) {  // letters, words and rows come together
+            SCOPED_TRACE(std::string(name) + " " + std::to_string(weight));
+            text.appearance.strokeStyle = {.weight = weight, .alignment = alignment};
+            shape.appearance.strokeStyle = text.appearance.strokeStyle;
+            const Path stroke = text.localStrokePath(), expected = shape.localStrokePath();
+            int wrong = 0;
+            for (double x = box.minX(); x < box.maxX(); x += 3.7)
+                for (double y = box.minY(); y < box.maxY(); y += 3.7)
+                    wrong += stroke.contains({x, y}, FillRule::evenOdd) !=
+                             expected.contains({x, y}, FillRule::evenOdd);
+            EXPECT_EQ(wrong, 0);
+        }
+    }
+}
+
 TEST(DrawingObject, openContoursAreStrokedInTheMiddle) {
     const CompoundPath path{
         .contours = {ClosedCurve::ellipse({0, 0, 50, 50}, std::vector{id(1), id(2), id(3), id(4)})},
