@@ -91,6 +91,11 @@ Rect DrawingObject::selectionBounds() const {
     return box.isEmpty() ? withExtents(box, bounds()) : box;
 }
 
+Rect DrawingObject::outlineBounds() const {
+    const Rect box = selectionOutlineBox(*this, transform.affine());
+    return box.isNull() ? selectionBounds() : box;
+}
+
 std::optional<DrawingObject::Placement> DrawingObject::placedRectangle() const {
     const auto radius = geometry.cornerRadius();
     if (!radius || !transform.isTranslation()) return std::nullopt;

@@ -56,6 +56,7 @@ struct DrawingObject {
     Rect bounds() const;           // whole, unless the transform is the identity
     Rect visualBounds() const;     // of what is painted, the stroke included
     Rect selectionBounds() const;  // exact; may be null
+    Rect outlineBounds() const;    // the same, but a straight path has no extent across
     // A rectangle that is only moved.
     struct Placement {
         Rect bounds;

@@ -34,12 +34,17 @@ ObjectTransform ObjectTransform::rotated(double degrees, Point center) const {
     const double radians = degrees * std::numbers::pi / 180;
     const double s = snapped(std::sin(radians)), k = snapped(std::cos(radians));
     const Point arm{tx - center.x, ty - center.y};
-    return {snapped(a * k - b * s),
-            snapped(a * s + b * k),
-            snapped(c * k - d * s),
-            snapped(c * s + d * k),
-            snapped(center.x + arm.x * k - arm.y * s),
-            snapped(center.y + arm.x * s + arm.y * k)};
+    return ObjectTransform{a * k - b * s,
+                           a * s + b * k,
+                           c * k - d * s,
+                           c * s + d * k,
+                           center.x + arm.x * k - arm.y * s,
+                           center.y + arm.x * s + arm.y * k}
+        .withoutNoise();
+}
+
+ObjectTransform ObjectTransform::withoutNoise() const {
+    return {snapped(a), snapped(b), snapped(c), snapped(d), snapped(tx), snapped(ty)};
 }
 
 }  // namespace zerafin

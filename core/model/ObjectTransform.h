@@ -35,9 +35,11 @@ struct ObjectTransform {
     // What a displacement on the artboard is in local coordinates.
     Point localPoint(Point displacement, bool rounded = false) const;
 
-    // Followed by a turn, clockwise as displayed. Numbers that are whole but for noise become
-    // whole, so that quarter turns are exact.
+    // Followed by a turn, clockwise as displayed. Quarter turns are exact.
     ObjectTransform rotated(double degrees, Point center) const;
+    // Numbers that are whole but for noise become whole, so that what comes back to its place is
+    // exactly there.
+    ObjectTransform withoutNoise() const;
 
     bool operator==(const ObjectTransform&) const = default;
 };

@@ -5,6 +5,7 @@
 
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 
@@ -29,6 +30,13 @@ bool isInMiddle(const std::vector<PathVertex>& ends, Point point) {
     const Point start = ends[0].position, way = ends[1].position - start;
     const double along = dot(point - start, way), whole = dot(way, way);
     return along > whole / 4 && along < whole * 3 / 4;
+}
+
+// Straight paths can't be resized across, so the handles there would only be in the way.
+bool resizesNothing(const Rect& box, ResizeHandle handle) {
+    const Point direction = fraction(handle);
+    return (direction.x == 0 || !hasExtent(box.extentX())) &&
+           (direction.y == 0 || !hasExtent(box.extentY()));
 }
 
 Path placed(const Path& path, const AffineTransform& transform) {
@@ -118,6 +126,7 @@ std::optional<ResizeHandle> DocumentSession::resizeHandle(Point point) const {
     std::optional<ResizeHandle> nearest;
     double least = 0;
     for (const auto handle : allResizeHandles) {
+        if (resizesNothing(frame->box, handle)) continue;
         const Point place = frame->transform.applying(position(handle, frame->box));
         if (!isWithin(place, point, handleDistance / zoom()) ||
             isWellInside(frame->box, handle, local))

@@ -36,6 +36,8 @@ bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {
                                    pointer.modifiers.contains(GestureModifiers::shift),
                     .wholePixels = rules.wholePixels,
                     .anySize = rules.anySize,
+                    .hasWidth = rules.hasWidth,
+                    .hasHeight = rules.hasHeight,
                     .start = box},
                    exact, pointer.modifiers);
     auto preview = resizedTo(target);

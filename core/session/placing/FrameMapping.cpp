@@ -70,7 +70,8 @@ class FrameMapping {
     DrawingObject scale(const DrawingObject& object) const {
         DrawingObject result = object;
         result.transform =
-            ObjectTransform::from(object.transform.affine().concatenating(remapping(from, to)));
+            ObjectTransform::from(object.transform.affine().concatenating(remapping(from, to)))
+                .withoutNoise();
         return result;
     }
 
@@ -87,6 +88,16 @@ bool isNearlyWhole(const Rect& box) {
     for (const double edge : {box.minX(), box.minY(), box.maxX(), box.maxY()})
         if (!isWhole(withoutNoise(edge, 1e-9))) return false;
     return true;
+}
+
+// In its own directions for a single object.
+Rect outlineOf(const DrawingObjects& objects, const IDSet& selected) {
+    Rect box = Rect::null();
+    for (const auto& object : objects)
+        if (selected.contains(object.id))
+            box = box.united(selected.size() == 1 ? object.localSelectionBounds()
+                                                  : object.outlineBounds());
+    return box;
 }
 
 }  // namespace
@@ -114,6 +125,11 @@ ResizeRules resizeRules(const DrawingObjects& objects, const IDSet& selected, co
                         return object.geometry.isFreeform() && selected.contains(object.id);
                     });
     rules.wholePixels = wholePixels && !rules.anySize;
+    if (rules.anySize && !rules.keepsAspect) {
+        const Rect outline = outlineOf(objects, selected);
+        rules.hasWidth = hasExtent(outline.width);
+        rules.hasHeight = hasExtent(outline.height);
+    }
     return rules;
 }
 

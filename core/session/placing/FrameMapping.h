@@ -17,12 +17,19 @@ struct ResizeRules {
     bool keepsAspect = false;  // a circular repeat stays round
     bool anySize = false;      // exactly as large as asked for; otherwise at least 1 × 1
     bool wholePixels = false;  // whole numbers only
+    // A straight path has no extent across: nothing can be resized there.
+    bool hasWidth = true, hasHeight = true;
 };
 
 // `wholePixels` is what the document asks for. Artwork that doesn't lie on whole pixels isn't put
 // there: it would be distorted, and couldn't come back to its size.
 ResizeRules resizeRules(const DrawingObjects&, const IDSet& selected, const Rect& box,
                         bool wholePixels);
+
+// Whether a side is more than the noise of arithmetic.
+inline bool hasExtent(double side) {
+    return side > 1e-9;
+}
 
 // Upright, at its place without a transform, and with whole edges.
 bool isPlainBox(const DrawingObject&);

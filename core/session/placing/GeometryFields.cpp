@@ -136,7 +136,10 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     const bool isWidth = field == GeometryField::width;
     double &edited = isWidth ? size.width : size.height,
            &other = isWidth ? size.height : size.width;
-    if (aspectLocked() || rules.keepsAspect) {
+    if (!(isWidth ? rules.hasWidth : rules.hasHeight))
+        return value == edited || refuse(isWidth ? "A straight path has no width to change."
+                                                 : "A straight path has no height to change.");
+    if ((aspectLocked() && rules.hasWidth && rules.hasHeight) || rules.keepsAspect) {
         other *= value / edited;
         if (rules.wholePixels) other = std::round(other);
         if (!rules.anySize) other = std::max(1.0, other);

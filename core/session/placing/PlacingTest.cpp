@@ -169,6 +169,79 @@ TEST(Resizing, leavesTheThicknessOfALongerRule) {
     EXPECT_NEAR(session.objects()[0].geometry.path().boundingBox().height, 0.25, 1e-9);
 }
 
+DrawingObject straightPath(int number, Point start, Point end) {
+    return object(
+        number,
+        CompoundPath{.openContours = {OpenCurve{{CurveNode{vertex(10, start), {}, {}, {}},
+                                                 CurveNode{vertex(11, end), {}, {}, {}}}}}});
+}
+
+TEST(Resizing, changesStraightPathsAlongThemOnly) {
+    const auto drag = [](ResizeHandle handle, Point way, GestureModifiers modifiers) {
+        return [=](DocumentSession& s) {
+            const Point from = *s.selectionHandlePosition(handle);
+            s.beginGesture(s.viewPoint(from), modifiers);
+            s.endGesture(s.viewPoint(from + way), modifiers);
+        };
+    };
+    const Point across{120, 30}, down{20, 130};
+    const struct {
+        const char* name;
+        Point end;
+        std::function<void(DocumentSession&)> edit;
+        Rect result;
+    } cases[] = {
+        {"height",
+         across,
+         [](auto& s) { s.setGeometry(GeometryField::height, 2); },
+         {20, 30, 100, 0}},
+        {"width",
+         across,
+         [](auto& s) { s.setGeometry(GeometryField::width, 50); },
+         {20, 30, 50, 0}},
+        {"corner",
+         across,
+         drag(ResizeHandle::bottomRight, {50, 10}, GestureModifiers::shift),
+         {20, 30, 150, 0}},
+        {"corner of an upright one",
+         down,
+         drag(ResizeHandle::bottomRight, {50, 10}, GestureModifiers::shift),
+         {20, 30, 0, 110}},
+        {"middle", across, drag(ResizeHandle::top, {0, -10}, {}), {20, 20, 100, 0}},
+    };
+    for (const bool locked : {false, true})
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.name);
+            TestSession session({straightPath(1, {20, 30}, c.end)});
+            session.setSnapSettings(SnapSettings::unsnapped);
+            session.setTool(EditorTool::selection);
+            session.selectAll();
+            session.aspectLocked = locked;
+            c.edit(session);
+            EXPECT_EQ(session.objects()[0].path().boundingBox(), c.result);
+        }
+}
+
+TEST(Repeat, leavesStraightPathsInPlace) {
+    TestSession session({rectangle(1, {0, 0, 10, 10}), straightPath(2, {20, 30}, {120, 30})});
+    session.transformOrigin = TransformOrigin::center;
+    session.aspectLocked = true;
+    session.select({id(1)});
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 20));
+    session.select({id(2)});
+    ASSERT_TRUE(session.repeatLastTransform());
+    EXPECT_EQ(session.objects()[1].path().boundingBox(), (Rect{-30, 30, 200, 0}));
+}
+
+TEST(Resizing, bringsGroupsBackExactly) {
+    TestSession session({rectangle(1, {20, 10, 30, 50}), rectangle(2, {150, 30, 30, 20})});
+    session.selectAll();
+    ASSERT_TRUE(session.groupSelection());
+    for (const double height : {60, 50})
+        ASSERT_TRUE(session.setGeometry(GeometryField::height, height));
+    for (const auto& object : session.objects()) EXPECT_TRUE(object.transform.isIdentity());
+}
+
 // Their strokes and corners would be distorted by a transform.
 TEST(Resizing, givesRectanglesBesideFreeformArtworkWholeEdges) {
     auto objects = freeformArtwork();

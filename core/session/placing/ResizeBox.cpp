@@ -42,6 +42,17 @@ bool widthLeads(ResizeHandle handle, Size wanted, Size start) {
 
 }  // namespace
 
+ResizeAnchor BoxResize::anchor() const {
+    ResizeAnchor result = resizeAnchorFraction(handle, origin, fromCenter);
+    if (!hasWidth) result.span.x = 0;
+    if (!hasHeight) result.span.y = 0;
+    return result;
+}
+
+bool BoxResize::isProportional() const {
+    return keepsAspect && hasWidth && hasHeight;
+}
+
 bool BoxResize::isCorner() const {
     const Point direction = fraction(handle);
     return direction.x != 0 && direction.y != 0;
@@ -58,7 +69,7 @@ Rect BoxResize::resized(Point offset) const {
     const double oldWidth = start.extentX(), oldHeight = start.extentY();
     double width = draggedExtent(oldWidth, span.x, offset.x);
     double height = draggedExtent(oldHeight, span.y, offset.y);
-    if (keepsAspect) {
+    if (isProportional()) {
         const auto following = [&](double wanted) {
             if (wholePixels) return std::round(wanted);
             return anySize ? wanted : std::max(wanted, 1.0);
@@ -76,7 +87,7 @@ Rect BoxResize::resized(Point offset) const {
 }
 
 Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) const {
-    const Point fixed = anchor().anchor, direction = fraction(handle);
+    const auto [fixed, span] = anchor();
     const double oldWidth = start.extentX(), oldHeight = start.extentY();
     const auto nearestWidth = [&] {
         return scale.nearest(proposed.extentX(), keptParity(oldWidth, fixed.x));
@@ -84,9 +95,9 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
     const auto nearestHeight = [&] {
         return scale.nearest(proposed.extentY(), keptParity(oldHeight, fixed.y));
     };
-    if (!keepsAspect)
-        return placed(direction.x == 0 ? proposed.extentX() : nearestWidth(),
-                      direction.y == 0 ? proposed.extentY() : nearestHeight());
+    if (!isProportional())
+        return placed(span.x == 0 ? proposed.extentX() : nearestWidth(),
+                      span.y == 0 ? proposed.extentY() : nearestHeight());
     const auto following = [&](double wanted, double old, double anchor) {
         return anySize ? wanted : followingExtent(wanted, old, anchor);
     };
@@ -99,7 +110,7 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
 }
 
 Point BoxResize::followingAspect(Point offset, Point change) const {
-    if (!keepsAspect || !isCorner() || change == Point{}) return offset;
+    if (!isProportional() || !isCorner() || change == Point{}) return offset;
     const Point span = anchor().span;
     const double width = start.extentX(), height = start.extentY();
     if (change.x != 0) {

@@ -14,9 +14,10 @@ struct BoxResize {
     bool keepsAspect = false;
     bool wholePixels = false;
     bool anySize = false;  // of the side that follows in proportion; otherwise at least 1
+    bool hasWidth = true, hasHeight = true;  // otherwise that side stays, and the other is free
     Rect start;
 
-    ResizeAnchor anchor() const { return resizeAnchorFraction(handle, origin, fromCenter); }
+    ResizeAnchor anchor() const;
 
     // The box when the handle has been dragged so far. It never gets smaller than 1, or than it was
     // at the start.
@@ -28,6 +29,7 @@ struct BoxResize {
     Point followingAspect(Point offset, Point change) const;
 
   private:
+    bool isProportional() const;
     bool isCorner() const;
     Rect placed(double width, double height) const;
 };

@@ -12,13 +12,6 @@ namespace {
 // Rotation begins just outside a corner. In view points.
 constexpr double rotationZoneStart = 9, rotationZoneEnd = 24;
 
-// What an object adds to the box of a selection: a straight path adds no extent across.
-Rect boxWithinSelection(const DrawingObject& object) {
-    const auto* compound = object.geometry.as<CompoundPath>();
-    const Rect box = compound ? compound->bounds(object.transform.affine()) : Rect::null();
-    return box.isNull() ? object.selectionBounds() : box;
-}
-
 }  // namespace
 
 // Exact, so that what is resized by it takes the size that was asked for, and can come back.
@@ -29,7 +22,7 @@ std::optional<Rect> DocumentSession::unionBounds(const IDSet& ids, const Drawing
             if (ids.contains(object.id)) box = box.united(boxOf(object));
         return box;
     };
-    Rect box = united(boxWithinSelection);
+    Rect box = united(std::mem_fn(&DrawingObject::outlineBounds));
     if (box.isEmpty()) box = united(std::mem_fn(&DrawingObject::selectionBounds));
     return box.isNull() ? std::nullopt : std::optional(box);
 }
