@@ -445,7 +445,7 @@ class DocumentSession : public PaletteCommands {
 
     Observed<std::optional<PointEditingState>> pointEditing{observation};
     std::vector<PathVertex> editingVertices() const;
-    std::vector<BezierHandle> bezierHandles() const;
+    std::vector<BezierHandle> bezierHandles() const;  // of the selected vertices
     std::optional<BezierHandle> bezierHandle(Point document) const;
     std::optional<PathVertex> vertex(Point document) const;
 
