@@ -159,14 +159,18 @@ void UndoAndRedo(benchmark::State& state) {
     }
 }
 
+void pickAnotherRed(LargeSession& session, int step, benchmark::State& state) {
+    const double red = step % 100 / 100.0;
+    if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
+        state.SkipWithError("nothing is previewed");
+}
+
 void PickColor(benchmark::State& state) {
     LargeSession session(state.range(0));
     session.beginColorPicker();
     int step = 0;
     for (auto _ : state) {
-        const double red = ++step % 100 / 100.0;
-        if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
-            state.SkipWithError("nothing is previewed");
+        pickAnotherRed(session, ++step, state);
         show(session);
     }
 }
@@ -184,9 +188,7 @@ void PickColorOfDashedTexts(benchmark::State& state) {
     session.beginColorPicker();
     int step = 0;
     for (auto _ : state) {
-        const double red = ++step % 100 / 100.0;
-        if (!session.previewColorPickerPaint(SourceColor::rgb(red, 0, 0), PaintChannel::fill))
-            state.SkipWithError("nothing is previewed");
+        pickAnotherRed(session, ++step, state);
     }
 }
 
