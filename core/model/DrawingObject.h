@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "core/model/CircularRepeat.h"
@@ -15,12 +16,16 @@
 #include "platform/base/RecordList.h"
 #include "platform/base/SharedList.h"
 #include "platform/base/UUID.h"
+#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 
 // What a stroke covers, or one part of that.
 struct StrokePart {
-    Path area;
+    StrokePart(std::vector<PlacedPath> area, FillRule rule) : area(std::move(area)), rule(rule) {}
+    StrokePart(const Path& area, FillRule rule) : area{{area}}, rule(rule) {}
+
+    std::vector<PlacedPath> area;  // as if they were one path
     FillRule rule;
     std::optional<Path> clip;  // under the even-odd rule; shows only what lies within
 
@@ -80,8 +85,10 @@ struct DrawingObject {
     Path strokeOutline() const;
     Path localStrokePath() const;  // the same, empty where that throws
     Path strokePath() const;       // strokeOutline() in document coordinates
-    // The stroke as it is painted, however tangled: its outline, or else parts that may overlap.
+    // The stroke however tangled: its outline, or else parts that may overlap.
     std::vector<StrokePart> strokeParts() const;
+    // The same for painting: that of a text letter by letter, which is known sooner.
+    std::vector<StrokePart> paintedStroke() const;
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
     Point lineBodyOffset() const;                    // to its middle, which may lie beside the line
     double strokeWeight() const;
@@ -97,8 +104,8 @@ struct DrawingObject {
 
     struct StrokeBox;
     KeptResults<StrokeBox> strokeBox;
-    struct KeptStroke;
-    KeptResults<KeptStroke> keptStroke;  // of compound paths
+    class KeptStroke;
+    KeptResults<KeptStroke> keptStroke;  // of texts and compound paths
     struct TextOutlines;
     KeptResults<TextOutlines> textOutlines;
 

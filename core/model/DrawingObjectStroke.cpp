@@ -2,12 +2,14 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <numeric>
+#include <mutex>
 #include <utility>
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/DrawingObject.h"
+#include "core/model/LetterStrokes.h"
 #include "core/model/PreparedStrokes.h"
+#include "core/model/ShapeStroke.h"
 #include "platform/base/Cache.h"
 #include "platform/base/Parallel.h"
 #include "platform/draw/Rectangles.h"
@@ -15,12 +17,6 @@
 namespace zerafin {
 
 namespace {
-
-Path dashedIfSet(const Path& path, const StrokeStyle& style) {
-    if (!style.isDashed) return path;
-    const double lengths[] = {style.dash, style.gap};
-    return path.dashed(0, lengths);
-}
 
 Path band(const Path& path, double width) {
     return path.stroked({.width = width});
@@ -46,21 +42,6 @@ Path rectangleBand(const Rect& shape, const StrokeStyle& style) {
                                                                         : style.weight;
     const double inside = style.weight - outside;
     return frame(shape.inset(-outside, -outside), shape.inset(inside, inside));
-}
-
-// Covers the stroke along closed outlines and, unless it is centred, as much on the side where it
-// will be cut off.
-StrokeOptions uncutPen(const Path& shape, const StrokeStyle& style) {
-    if (style.alignment == StrokeAlignment::center) return {.width = style.weight};
-    return {.width = style.weight * 2,
-            .visibleSide = ShapeSide{shape, style.alignment == StrokeAlignment::inside}};
-}
-
-Path makeClippedBand(const Path& shape, const StrokeStyle& style) {
-    const Path both = dashedIfSet(shape, style).stroked(uncutPen(shape, style));
-    if (style.alignment == StrokeAlignment::center) return both;
-    return style.alignment == StrokeAlignment::inside ? both.intersection(shape, FillRule::evenOdd)
-                                                      : both.subtracting(shape, FillRule::evenOdd);
 }
 
 // What a stroke covers, or that it was too complex: another attempt would take as long.
@@ -95,7 +76,6 @@ struct StrokeSource {
     Path outline;  // what is stroked: closed contours, lines, open contours
     StrokeStyle style;
     std::vector<double> thicknesses;  // of the lines
-    FillRule rule = FillRule::evenOdd;
 
     Point start() const {
         return outline.isEmpty() ? Point{} : outline.elements().front().points[0];
@@ -104,8 +84,7 @@ struct StrokeSource {
 
 // How far `to` was moved from an equal source; nothing when they aren't equal.
 std::optional<Point> wayBetween(const StrokeSource& from, const StrokeSource& to) {
-    if (from.style != to.style || from.thicknesses != to.thicknesses || from.rule != to.rule)
-        return std::nullopt;
+    if (from.style != to.style || from.thicknesses != to.thicknesses) return std::nullopt;
     if (from.outline.sharesStorage(to.outline)) return Point{};
     Point way = to.start() - from.start();
     if (length(way - rounded(way)) < 1e-9) way = rounded(way);  // as most are
@@ -190,94 +169,8 @@ Path clippedBand(const Path& shape, const StrokeStyle& style) {
         rectangle && !rectangle->isEmpty() && !style.isDashed)
         return rectangleBand(*rectangle, style);
     return knownStrokes()
-        .findOrMake({shape, style, {}}, [&] { return makeClippedBand(shape, style); })
+        .findOrMake({shape, style, {}}, [&] { return shapeStroke(shape, style); })
         .path();
-}
-
-Path joined(std::span<const Path> parts) {
-    std::size_t count = 0;
-    for (const Path& part : parts) count += part.elements().size();
-    std::vector<PathElement> elements;
-    elements.reserve(count);
-    for (const Path& part : parts)
-        elements.insert(elements.end(), part.elements().begin(), part.elements().end());
-    return Path(std::move(elements));
-}
-
-// The stroke of letters that may overlap, kept apart from that of shapes with the same outline.
-// Inside, the dashes of one letter must not reach into the next.
-Path lettersBand(const Path& letters, const StrokeStyle& style) {
-    const auto make = [&] {
-        const Path area = letters.normalized(FillRule::nonZero);
-        if (style.alignment != StrokeAlignment::inside) return clippedBand(area, style);
-        std::vector<Path> strokes;
-        for (const Path& letter : area.components()) strokes.push_back(clippedBand(letter, style));
-        return joined(strokes);
-    };
-    return knownStrokes().findOrMake({letters, style, {}, FillRule::nonZero}, make).path();
-}
-
-// Boxes that are connected by overlaps lie in one group.
-std::vector<std::vector<std::size_t>> overlappingGroups(std::span<const Rect> boxes) {
-    std::vector<std::size_t> order(boxes.size()), leader(boxes.size()), active;
-    std::iota(order.begin(), order.end(), 0);
-    std::iota(leader.begin(), leader.end(), 0);
-    const auto find = [&](std::size_t i) {
-        while (leader[i] != i) i = leader[i] = leader[leader[i]];
-        return i;
-    };
-    std::ranges::sort(order, {}, [&](std::size_t i) { return boxes[i].minX(); });
-    for (const std::size_t i : order) {
-        std::erase_if(active, [&](std::size_t j) { return boxes[j].maxX() < boxes[i].minX(); });
-        for (const std::size_t j : active) {
-            if (boxes[i].minY() > boxes[j].maxY() || boxes[j].minY() > boxes[i].maxY()) continue;
-            const std::size_t a = find(i), b = find(j);
-            leader[std::max(a, b)] = std::min(a, b);
-        }
-        active.push_back(i);
-    }
-    std::vector<std::vector<std::size_t>> groups(boxes.size());
-    for (std::size_t i = 0; i < boxes.size(); ++i) groups[find(i)].push_back(i);
-    std::erase_if(groups, [](const auto& group) { return group.empty(); });
-    return groups;
-}
-
-// Most letters lie apart, and most come again and again. So those whose strokes are near each
-// other, mostly words, are worked out together, once for each kind of them, however the text
-// changes. Nothing where strokes are so wide that this doesn't keep them apart.
-std::optional<Path> strokeByWords(std::vector<Path> letters, const StrokeStyle& style) {
-    constexpr std::size_t mostTogether = 64;
-    for (const bool isLast : {false, true}) {
-        std::vector<Path> strokes;
-        std::vector<Rect> boxes;
-        for (const Path& each : letters) {
-            strokes.push_back(lettersBand(each, style));
-            boxes.push_back(strokes.back().boundingBox().united(each.boundingBox()));
-        }
-        const auto groups = overlappingGroups(boxes);
-        if (groups.size() == letters.size()) return joined(strokes);
-        if (isLast) break;
-
-        std::vector<Path> words;
-        for (const std::vector<std::size_t>& group : groups) {
-            if (group.size() > mostTogether) return std::nullopt;
-            std::vector<Path> members;
-            for (const std::size_t i : group) members.push_back(letters[i]);
-            words.push_back(joined(members));
-        }
-        letters = std::move(words);
-    }
-    return std::nullopt;
-}
-
-Path textStroke(const NativeText& text, const StrokeStyle& style) {
-    std::vector<Path> letters = text.glyphPaths(false);
-    std::erase_if(letters, [](const Path& letter) { return letter.isEmpty(); });
-    const auto make = [&] {
-        const auto stroke = strokeByWords(letters, style);
-        return stroke ? *stroke : lettersBand(text.path(), style);
-    };
-    return knownStrokes().findOrMake({joined(letters), style, {}, FillRule::nonZero}, make).path();
 }
 
 // The part of a line's thickness that lies against its normal.
@@ -363,10 +256,11 @@ Rect placedBox(const Path& path, const AffineTransform& place) {
 // one side.
 StrokePart clippedPieces(const Path& shape, const StrokeStyle& style) {
     const StrokeOptions pen = uncutPen(shape, style);
-    StrokePart part{dashedIfSet(shape, style).strokePieces(pen), FillRule::nonZero};
+    const Path area = dashedIfSet(shape, style).strokePieces(pen);
+    StrokePart part{area, FillRule::nonZero};
     if (style.alignment == StrokeAlignment::inside) part.clip = shape;
     if (style.alignment == StrokeAlignment::outside) {
-        const Rect box = part.area.boundingBox().united(shape.boundingBox());
+        const Rect box = area.boundingBox().united(shape.boundingBox());
         PathBuilder surroundings;
         surroundings.rectangle(box.inset(-pen.width, -pen.width));
         surroundings.append(shape);
@@ -391,7 +285,7 @@ std::vector<StrokePart> strokePieces(const DrawingGeometry& geometry, const Stro
         if (closed.clip)
             parts.push_back(std::move(closed));
         else
-            whole.append(closed.area);
+            whole.append(closed.area[0].path);
     }
     if (line) addPen(lineMiddle(*line, style), line->thickness);
     if (compound) {
@@ -406,7 +300,8 @@ std::vector<StrokePart> strokePieces(const DrawingGeometry& geometry, const Stro
 }  // namespace
 
 Rect StrokePart::boundingBox(const AffineTransform& place) const {
-    const Rect box = placedBox(area, place);
+    Rect box = Rect::null();
+    for (const PlacedPath& part : area) box = box.united(part.boundingBox(place));
     return clip ? box.intersected(placedBox(*clip, place)) : box;
 }
 
@@ -417,7 +312,8 @@ Rect boundingBox(std::span<const StrokePart> parts, const AffineTransform& place
 }
 
 bool StrokePart::contains(Point point) const {
-    return area.contains(point, rule) && (!clip || clip->contains(point, FillRule::evenOdd));
+    return joined(area).contains(point, rule) &&
+           (!clip || clip->contains(point, FillRule::evenOdd));
 }
 
 struct DrawingObject::StrokeBox {
@@ -454,7 +350,7 @@ struct DrawingObject::StrokeBox {
             return;
         }
         if (geometry.is<NativeText>()) {
-            box = boundingBox(object.strokeParts(), place);
+            box = boundingBox(object.paintedStroke(), place);
             return;
         }
         if (const auto known = knownOutline(geometry, style)) {
@@ -468,20 +364,40 @@ struct DrawingObject::StrokeBox {
     }
 };
 
-struct DrawingObject::KeptStroke : StrokeResult {
-    DrawingGeometry geometry;
-    StrokeStyle style;
-
+class DrawingObject::KeptStroke {
+  public:
     explicit KeptStroke(const DrawingObject& object)
-        : StrokeResult([&] {
-              return compoundStroke(*object.geometry.as<CompoundPath>(),
-                                    object.appearance.strokeStyle);
-          }),
-          geometry(object.geometry),
-          style(object.appearance.strokeStyle) {}
+        : geometry(object.geometry), style(object.appearance.strokeStyle) {
+        try {
+            if (const auto* text = geometry.as<NativeText>())
+                stroke.emplace(letterStrokes(*text, style), FillRule::nonZero);
+            else
+                stroke.emplace(compoundStroke(*geometry.as<CompoundPath>(), style),
+                               FillRule::evenOdd);
+        } catch (const PathTooComplex&) {
+        }
+    }
     bool belongTo(const DrawingObject& object) const {
         return style == object.appearance.strokeStyle && geometry == object.geometry;
     }
+    const StrokePart& get() const {
+        if (!stroke) throw PathTooComplex();
+        return *stroke;
+    }
+    Path outline() const {
+        if (!geometry.is<NativeText>()) return get().area[0].path;
+        std::call_once(lettersUnited,
+                       [&] { united.emplace([&] { return unitedStrokes(get().area); }); });
+        return united->path();
+    }
+
+  private:
+    DrawingGeometry geometry;
+    StrokeStyle style;
+    std::optional<StrokePart> stroke;  // nothing when it is too complex
+
+    mutable std::once_flag lettersUnited;
+    mutable std::optional<StrokeResult> united;
 };
 
 // How long the outlines of a text are before it is stretched into its box.
@@ -535,9 +451,17 @@ Path DrawingObject::strokeOutline() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
     if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
-    if (const auto* text = geometry.as<NativeText>()) return textStroke(*text, style);
-    return geometry.is<CompoundPath>() ? keptStroke.find(*this)->path()
-                                       : clippedBand(geometry.path(), style);
+    const bool isKept = geometry.is<NativeText>() || geometry.is<CompoundPath>();
+    return isKept ? keptStroke.find(*this)->outline() : clippedBand(geometry.path(), style);
+}
+
+std::vector<StrokePart> DrawingObject::paintedStroke() const {
+    try {
+        if (geometry.is<NativeText>() && hasValidStrokeStyle())
+            return {keptStroke.find(*this)->get()};
+    } catch (const PathTooComplex&) {
+    }
+    return strokeParts();
 }
 
 std::vector<StrokePart> DrawingObject::strokeParts() const {
@@ -564,7 +488,7 @@ Path DrawingObject::localStrokePath() const {
 void prepareStrokes(const DrawingObjects& objects) {
     constexpr std::size_t objectsPerThread = 256;
     inParallel(objects.size(), objectsPerThread, [&](std::size_t i) {
-        if (!objects[i].appearance.stroke.isNone()) objects[i].localStrokePath();
+        if (!objects[i].appearance.stroke.isNone()) objects[i].paintedStroke();
     });
 }
 

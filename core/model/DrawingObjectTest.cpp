@@ -310,12 +310,17 @@ TEST(DrawingObject, lettersAreStrokedLikeTheirWholeOutline) {
             text.appearance.strokeStyle = {.weight = weight, .alignment = alignment};
             shape.appearance.strokeStyle = text.appearance.strokeStyle;
             const Path stroke = text.localStrokePath(), expected = shape.localStrokePath();
-            int wrong = 0;
+            const std::vector<StrokePart> painted = text.paintedStroke();
+            ASSERT_EQ(painted.size(), 1u);
+            int wrong = 0, wronglyPainted = 0;
             for (double x = box.minX(); x < box.maxX(); x += 3.7)
-                for (double y = box.minY(); y < box.maxY(); y += 3.7)
-                    wrong += stroke.contains({x, y}, FillRule::evenOdd) !=
-                             expected.contains({x, y}, FillRule::evenOdd);
+                for (double y = box.minY(); y < box.maxY(); y += 3.7) {
+                    const bool isCovered = expected.contains({x, y}, FillRule::evenOdd);
+                    wrong += stroke.contains({x, y}, FillRule::evenOdd) != isCovered;
+                    wronglyPainted += painted[0].contains({x, y}) != isCovered;
+                }
             EXPECT_EQ(wrong, 0);
+            EXPECT_EQ(wronglyPainted, 0);
         }
     }
 }

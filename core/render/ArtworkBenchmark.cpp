@@ -90,6 +90,46 @@ void copyScreen(benchmark::State& state) {
 }
 BENCHMARK(copyScreen)->Unit(benchmark::kMillisecond);
 
+// A letter typed into a text of a thousand, and the frame that shows it. "ratio" is the time
+// against the same text without a stroke.
+void typeIntoStroke(benchmark::State& state, StrokeAlignment alignment) {
+    const auto context = BitmapContext::create(width, height, ColorSpace::sRGB());
+    std::string characters;
+    for (int i = 0; i < 1000; i++)
+        characters += i % 60 == 59 ? '\n' : i % 6 == 5 ? ' ' : static_cast<char>('a' + i * 7 % 26);
+    DrawingObject text = test::blackText(characters);
+    text.appearance.strokeStyle = {.weight = static_cast<double>(state.range(0)),
+                                   .alignment = alignment};
+    const auto seconds = [&](const Paint& stroke) {
+        text.appearance.stroke = stroke;
+        const auto start = std::chrono::steady_clock::now();
+        ArtworkRenderer::draw({text}, *context, std::nullopt);
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    double plain = 0, stroked = 0;
+    std::size_t place = 500;
+    for (auto _ : state) {
+        for (const bool isStroked : {false, true}) {
+            characters.insert(place, 1, static_cast<char>('a' + place % 26));
+            place = 400 + (place + 17) % 200;
+            const auto& old = *text.geometry.as<NativeText>();
+            text.geometry = old.replacingRuns({{characters, old.runs[0].font}});
+            (isStroked ? stroked : plain) +=
+                seconds(isStroked ? Paint(SourceColor::rgb(1, 0, 0)) : Paint());
+        }
+    }
+    state.counters["ratio"] = stroked / plain;
+}
+BENCHMARK_CAPTURE(typeIntoStroke, inside, StrokeAlignment::inside)
+    ->Arg(1)
+    ->Iterations(50)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(typeIntoStroke, outside, StrokeAlignment::outside)
+    ->Arg(1)
+    ->Arg(3)
+    ->Iterations(50)
+    ->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace zerafin
 

@@ -182,7 +182,7 @@ class ObjectDrawing {
         if (paint.isNone()) return;
         const SavedState saved(context);
         context.setAntialiasing(true);
-        const std::vector<StrokePart> parts = object.strokeParts();
+        const std::vector<StrokePart> parts = object.paintedStroke();
         if (parts.size() == 1) return drawStrokePart(parts[0], paint);
         if (parts.empty() || (paint.solid() && !shownColor(paint.solid()->color))) return;
         // They may overlap, and what is translucent mustn't be darker there.
@@ -199,20 +199,21 @@ class ObjectDrawing {
         const SavedState saved(context);
         if (part.clip)
             context.clip(part.clip->transformed(place).value_or(Path()), FillRule::evenOdd);
-        Path area = part.area.transformed(place).value_or(Path());
+        std::optional<Path> sharp;
         if (options.actualPixels && canStrokeBeSharp()) {
-            if (const auto aligned = pixelAligned(area, context)) {
-                area = *aligned;
-                context.setAntialiasing(false);
-            }
+            sharp = pixelAligned(joined(part.area).transformed(place).value_or(Path()), context);
+            if (sharp) context.setAntialiasing(false);
         }
         if (const SolidPaint* solid = paint.solid()) {
             const auto color = shownColor(solid->color);
             if (!color) return;
             context.setFillColor(*color);
-            context.fill(area, part.rule);
+            if (sharp) return context.fill(*sharp, part.rule);
+            context.concatenate(place);
+            context.fill(part.area, part.rule);
         } else if (const GradientPaint* gradient = paint.gradient()) {
-            context.clip(area, part.rule);
+            context.clip(sharp ? *sharp : joined(part.area).transformed(place).value_or(Path()),
+                         part.rule);
             drawGradient(*gradient);
         }
     }

@@ -66,6 +66,16 @@ class ObjectsDrawing {
         return context.toUser(context.toDevice(context.clipBoundingBox()).inset(-1, -1));
     }
 
+    // What there is to draw of an object besides its area.
+    static double detail(const DrawingGeometry& geometry) {
+        constexpr double worthOfLetter = 2'000, worthOfVertex = 400;  // in pixels to fill
+        double worth = 0;
+        if (const auto* text = geometry.as<NativeText>())
+            for (const TextRun& run : text->runs) worth += worthOfLetter * run.text.size();
+        geometry.visitVertices([&](const PathVertex&) { worth += worthOfVertex; });
+        return worth;
+    }
+
     // Whether it takes longer than threads take to start.
     bool isMuch(std::size_t start, std::size_t end, const DrawingContext& context) const {
         constexpr double worthOfObject = 2'000, leastWorth = 400'000;  // in pixels to fill
@@ -74,13 +84,16 @@ class ObjectsDrawing {
         double worth = 0;
         for (std::size_t i = start; i < end && worth < leastWorth; i++)
             if (const Rect part = bounds[i].intersected(seen); !part.isNull())
-                worth += worthOfObject + part.width * part.height * scale;
+                worth +=
+                    worthOfObject + detail(objects[i].geometry) + part.width * part.height * scale;
         return worth >= leastWorth;
     }
 
     bool drawInParts(std::size_t start, std::size_t end, DrawingContext& context) const {
         std::atomic<bool> isComplete = true;
-        context.drawInParts([&](DrawingContext& part) {
+        Rect area = Rect::null();
+        for (std::size_t i = start; i < end; i++) area = area.united(bounds[i]);
+        context.drawInParts(area, [&](DrawingContext& part) {
             if (!draw(start, end, part)) isComplete = false;
         });
         return isComplete;

@@ -180,20 +180,27 @@ Rect NativeText::inkBounds() const {
     return placement(layout->size).apply(layout->inkBounds());
 }
 
-std::vector<Path> NativeText::glyphPaths(bool includingBitmapGlyphBoxes) const {
+std::vector<NativeText::Letter> NativeText::letters() const {
     const auto layout = TextLayout::cached(runs);
     const auto toLocal = placement(layout->size);
-    std::vector<Path> paths;
+    std::vector<Letter> letters;
     layout->visitGlyphs(
         [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& toLayout) {
-            const auto map = toLayout.concatenating(toLocal);
-            if (auto outline = run.font.outline(glyph.glyph, map)) {
-                paths.push_back(std::move(*outline));
-            } else if (includingBitmapGlyphBoxes) {
-                const Rect box = run.font.boundingBox(glyph.glyph);
-                if (!box.isNull()) paths.push_back(Path::rectangle(map.apply(box)));
-            }
+            letters.push_back({run.font, glyph.glyph, toLayout.concatenating(toLocal)});
         });
+    return letters;
+}
+
+std::vector<Path> NativeText::glyphPaths(bool includingBitmapGlyphBoxes) const {
+    std::vector<Path> paths;
+    for (const auto& [font, glyph, place] : letters()) {
+        if (auto outline = font.outline(glyph, place)) {
+            paths.push_back(std::move(*outline));
+        } else if (includingBitmapGlyphBoxes) {
+            const Rect box = font.boundingBox(glyph);
+            if (!box.isNull()) paths.push_back(Path::rectangle(place.apply(box)));
+        }
+    }
     return paths;
 }
 

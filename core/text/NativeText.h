@@ -9,6 +9,7 @@
 #include "core/text/TextRun.h"
 #include "platform/base/Geometry.h"
 #include "platform/base/SharedList.h"
+#include "platform/fonts/Font.h"
 #include "platform/json/Coding.h"
 #include "platform/path/Path.h"
 
@@ -64,6 +65,14 @@ struct NativeText {
 
     // In local space from here on.
     Rect inkBounds() const;  // null without ink
+    // Every glyph with the map from its font's space (y up).
+    struct Letter {
+        Font font;
+        GlyphID glyph;
+        AffineTransform place;
+        bool operator==(const Letter&) const = default;
+    };
+    std::vector<Letter> letters() const;
     // One for each glyph with an outline; the flag adds the boxes of glyphs that have ink but no
     // outline.
     std::vector<Path> glyphPaths(bool includingBitmapGlyphBoxes) const;

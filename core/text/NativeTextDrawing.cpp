@@ -25,29 +25,23 @@ void drawColored(DrawingContext& context, const std::vector<Font::ColorLayer>& l
 
 void NativeText::draw(DrawingContext& context, const Color& color) const {
     const auto layout = TextLayout::cached(runs);
-    const auto toLocal = placement(layout->size);
     const SavedState saved(context);
-    for (const auto& row : layout->rows) {
-        for (const GlyphRun& run : row.runs) {
-            // Filled at once, so that overlapping letters don't show through one another.
-            PathBuilder letters;
-            for (const ShapedGlyph& glyph : run.glyphs) {
-                const auto map = TextLayout::placement(row, glyph).concatenating(toLocal);
-                if (const auto outline = run.font.outline(glyph.glyph, map)) {
-                    letters.append(*outline);
-                } else if (const auto layers = run.font.colorLayers(glyph.glyph); !layers.empty()) {
-                    const SavedState savedGlyph(context);
-                    context.concatenate(map);
-                    context.beginLayer();
-                    context.setAlpha(color.alpha);
-                    drawColored(context, layers, color);
-                    context.endLayer();
-                }
-            }
-            if (letters.isEmpty()) continue;
-            context.setFillColor(color);
-            context.fill(letters.build(), FillRule::nonZero);
+    context.concatenate(placement(layout->size));
+    const Rect visible = context.clipBoundingBox();
+    for (const TextLayout::RunInk& run : layout->runInks()) {
+        if (!run.box.intersects(visible)) continue;
+        for (const auto& [glyph, place] : run.others) {
+            const SavedState savedGlyph(context);
+            context.concatenate(place);
+            context.beginLayer();
+            context.setAlpha(color.alpha);
+            drawColored(context, run.font.colorLayers(glyph), color);
+            context.endLayer();
         }
+        if (run.outlines.isEmpty()) continue;
+        context.setFillColor(color);
+        // At once, so that overlapping letters don't show through one another.
+        context.fill(run.outlines, FillRule::nonZero);
     }
 }
 

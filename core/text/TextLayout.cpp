@@ -217,6 +217,34 @@ bool TextLayout::lacksGlyphOutlines() const {
     return lacksOutlines;
 }
 
+std::vector<TextLayout::RunInk> TextLayout::makeRunInks() const {
+    std::vector<RunInk> result;
+    for (const Row& row : rows) {
+        for (const GlyphRun& run : row.runs) {
+            RunInk ink{run.font, {}, {}, Rect::null()};
+            PathBuilder outlines;
+            for (const ShapedGlyph& glyph : run.glyphs) {
+                const Rect box = run.font.boundingBox(glyph.glyph);
+                if (box.isNull()) continue;
+                const AffineTransform place = placement(row, glyph);
+                ink.box = ink.box.united(place.apply(box));
+                if (const auto outline = run.font.outline(glyph.glyph))
+                    outlines.append(*outline, place);
+                else
+                    ink.others.push_back({glyph.glyph, place});
+            }
+            ink.outlines = outlines.build();
+            if (!ink.box.isNull()) result.push_back(std::move(ink));
+        }
+    }
+    return result;
+}
+
+const std::vector<TextLayout::RunInk>& TextLayout::runInks() const {
+    std::call_once(runsMade, [&] { inks = makeRunInks(); });
+    return inks;
+}
+
 Path TextLayout::unitedOutlines(bool includesMissing) const {
     Letters<Path> letters;
     PathBuilder all;

@@ -42,6 +42,19 @@ class TextLayout {
     const Path& outline() const;       // the area of all outlines
     Path outlineOfCharacters() const;  // without the boxes that stand for missing ones
 
+    // What a run of glyphs shows: outlines, which may overlap, and all glyphs made otherwise.
+    struct RunInk {
+        Font font;
+        Path outlines;
+        struct Glyph {
+            GlyphID glyph;
+            AffineTransform placement;
+        };
+        std::vector<Glyph> others;
+        Rect box;  // around all of it
+    };
+    const std::vector<RunInk>& runInks() const;
+
     // The glyphs' control polygons together, placed by a map, as far as up to the limit.
     double outlineLength(const AffineTransform& place, double limit) const;
 
@@ -59,12 +72,14 @@ class TextLayout {
 
   private:
     void measureInk() const;
+    std::vector<RunInk> makeRunInks() const;
     Path unitedOutlines(bool includesMissing) const;
 
-    mutable std::once_flag inkMeasured, outlineMade;
+    mutable std::once_flag inkMeasured, outlineMade, runsMade;
     mutable Rect ink = Rect::null();
     mutable bool lacksOutlines = false;
     mutable Path area;
+    mutable std::vector<RunInk> inks;
 };
 
 }  // namespace zerafin

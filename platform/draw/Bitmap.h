@@ -68,7 +68,8 @@ class Bitmap final : public BitmapContext {
     void setInterpolation(Interpolation quality) override { state.interpolation = quality; }
     void setFillColor(const Color& color) override { state.color = color; }
 
-    void fill(const Path&, FillRule) override;
+    using DrawingContext::fill;
+    void fill(std::span<const PlacedPath>, FillRule) override;
     void fill(const Rect&) override;
     void drawLinearGradient(const ColorRamp&, Point start, Point end) override;
     void drawRadialGradient(const ColorRamp&, Point center, double radius) override;
@@ -79,7 +80,7 @@ class Bitmap final : public BitmapContext {
     using DrawingContext::beginLayer;
     void beginLayer(const std::optional<ColorSpace>& wanted) override;
     void endLayer() override;
-    void drawInParts(const std::function<void(DrawingContext&)>&) override;
+    void drawInParts(const Rect&, const std::function<void(DrawingContext&)>&) override;
 
     // What a layer gathered. It can be painted later, limited by the clip in which it began and
     // with the alpha, blend mode and soft mask of then.
@@ -142,7 +143,8 @@ class Bitmap final : public BitmapContext {
     // The rectangle in pixels when it still is one there.
     std::optional<Rect> pixelRectangle(const Rect&) const;
     PixelSheet& sheetFor(const PixelBox&);
-    void inBands(const PixelBox&, const std::function<void(const PixelBox&)>& paint);
+    void inBands(const PixelBox&, std::int64_t leastArea,
+                 const std::function<void(const PixelBox&)>& paint);
     void takeBackdrop(std::size_t layer);
     // What the layer began with; null for nothing.
     const PixelSheet* backdrop(std::size_t layer) const;

@@ -239,12 +239,12 @@ Coverage Bitmap::coverage(const Clip& clip, const Mask* mask, Mask& both) {
     return both.coverage();
 }
 
-void Bitmap::fill(const Path& path, FillRule rule) {
+void Bitmap::fill(std::span<const PlacedPath> paths, FillRule rule) {
     inLayerIfNeeded([&] {
         // Cut by a rectangle, a shape is covered exactly, also where both have a common edge.
         const Clip& clip = state.clip;
         const Rect* window = clip.mask && clip.rectangle ? &*clip.rectangle : nullptr;
-        paint(scanner.fill(path, toPixels(), rule, state.antialiasing, clip.box, window), nullptr,
+        paint(scanner.fill(paths, toPixels(), rule, state.antialiasing, clip.box, window), nullptr,
               window);
     });
 }
@@ -377,22 +377,26 @@ void Bitmap::takeBackdrop(std::size_t index) {
     gathered = std::move(whole);
 }
 
-void Bitmap::drawInParts(const std::function<void(DrawingContext&)>& draw) {
-    inBands(state.clip.box, [&](const PixelBox& band) {
+void Bitmap::drawInParts(const Rect& area, const std::function<void(DrawingContext&)>& draw) {
+    constexpr std::int64_t leastArea = 1 << 13;  // for what is fine and dense
+    // One pixel more on each side: edges may be moved onto pixels.
+    const PixelBox box = PixelBox::around(toPixels().apply(area).inset(-1, -1), state.clip.box);
+    inBands(box, leastArea, [&](const PixelBox& band) {
         Bitmap part(*this, band);
         draw(part);
     });
 }
 
 // Calls the function for all rows of the box, on several threads. The sheet has room for them then.
-void Bitmap::inBands(const PixelBox& box, const std::function<void(const PixelBox&)>& paint) {
+void Bitmap::inBands(const PixelBox& box, std::int64_t leastArea,
+                     const std::function<void(const PixelBox&)>& paint) {
     if (box.isEmpty()) return;
     sheetFor(box);
     // Several bands for each thread, since some hold more than others.
     const std::int64_t most =
         std::min<std::int64_t>(3 * std::max(std::thread::hardware_concurrency(), 1u), box.height());
     const std::int64_t count =
-        std::clamp<std::int64_t>(std::int64_t{box.width()} * box.height() / leastBandArea, 1, most);
+        std::clamp<std::int64_t>(std::int64_t{box.width()} * box.height() / leastArea, 1, most);
     inParallel(count, 1, [&](std::int64_t i) {
         const auto edge = [&](std::int64_t i) {
             return box.top + static_cast<int>(i * box.height() / count);
@@ -427,7 +431,7 @@ void Bitmap::paint(const Group& group) {
         if (group.space == space)
             return target.paint(box, covered, *group.sheet, state.alpha, state.mode);
         const SheetSource converted(*group.sheet, group.space, space);
-        inBands(box, [&](const PixelBox& band) {
+        inBands(box, leastBandArea, [&](const PixelBox& band) {
             target.paint(band, covered, converted, state.alpha, state.mode);
         });
     });

@@ -277,9 +277,16 @@ TEST(BitmapContext, drawsTheSameInParts) {
     const auto whole = sheet(width, height), divided = sheet(width, height);
     draw(*whole);
     std::atomic<int> parts = 0;
-    divided->drawInParts([&](DrawingContext& part) { parts++, draw(part); });
+    divided->drawInParts({0, 0, 1000, 1000}, [&](DrawingContext& part) { parts++, draw(part); });
     EXPECT_GT(parts, 1);
     EXPECT_TRUE(whole->image() == divided->image());
+
+    // A part of the sheet, beside its middle.
+    const Rect area{20.5, 10, 300, 120};
+    const auto corner = sheet(width, height), dividedCorner = sheet(width, height);
+    corner->fill(area);
+    dividedCorner->drawInParts(area, [&](DrawingContext& part) { part.fill(area); });
+    EXPECT_TRUE(corner->image() == dividedCorner->image());
 }
 
 TEST(BitmapContext, refusesImpossibleSizes) {

@@ -81,36 +81,43 @@ class ViewClipper {
     std::vector<Point> contour;
 };
 
-// Hands over each element in pixels, quadratic curves as cubics. Stops when told to.
+// Contours on their way into pixels.
+struct PlacedContour {
+    std::span<const PathElement> elements;
+    AffineTransform toPixels;
+};
+
+// Hands over each element in pixels, quadratic curves as cubics.
 template <class Move, class Line, class Cubic, class Close>
-void forEachPixelElement(const Path& path, const AffineTransform& toPixels, Move move, Line line,
+void forEachPixelElement(const std::vector<PlacedContour>& contours, Move move, Line line,
                          Cubic cubic, Close close) {
     Point current, start;
-    for (const PathElement& element : path.elements()) {
-        const Point a = toPixels.apply(element.points[0]);
-        switch (element.kind) {
-            case PathElement::move:
-                move(a), start = current = a;
-                break;
-            case PathElement::line:
-                line(a), current = a;
-                break;
-            case PathElement::quadratic: {
-                const Point end = toPixels.apply(element.points[1]);
-                cubic(current + (a - current) * (2.0 / 3), end + (a - end) * (2.0 / 3), end);
-                current = end;
-                break;
+    for (const auto& [elements, toPixels] : contours)
+        for (const PathElement& element : elements) {
+            const Point a = toPixels.apply(element.points[0]);
+            switch (element.kind) {
+                case PathElement::move:
+                    move(a), start = current = a;
+                    break;
+                case PathElement::line:
+                    line(a), current = a;
+                    break;
+                case PathElement::quadratic: {
+                    const Point end = toPixels.apply(element.points[1]);
+                    cubic(current + (a - current) * (2.0 / 3), end + (a - end) * (2.0 / 3), end);
+                    current = end;
+                    break;
+                }
+                case PathElement::cubic: {
+                    const Point end = toPixels.apply(element.points[2]);
+                    cubic(a, toPixels.apply(element.points[1]), end), current = end;
+                    break;
+                }
+                case PathElement::close:
+                    close(), current = start;
+                    break;
             }
-            case PathElement::cubic: {
-                const Point end = toPixels.apply(element.points[2]);
-                cubic(a, toPixels.apply(element.points[1]), end), current = end;
-                break;
-            }
-            case PathElement::close:
-                close(), current = start;
-                break;
         }
-    }
 }
 
 }  // namespace
@@ -159,9 +166,22 @@ CoverageScanner::Shape::~Shape() {
     for (int y = box.top; y < box.bottom; y++) std::memset(row(box.left, y), 0, box.width());
 }
 
-CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTransform& toPixels,
-                                             FillRule rule, bool antialiasing,
-                                             const PixelBox& within, const Rect* window) {
+CoverageScanner::Shape CoverageScanner::fill(std::span<const PlacedPath> paths,
+                                             const AffineTransform& toPixels, FillRule rule,
+                                             bool antialiasing, const PixelBox& within,
+                                             const Rect* window) {
+    // Contours that lie aside have no part in what is seen.
+    const Rect view = within.rect().inset(-2, -2);
+    std::vector<PlacedContour> contours;
+    for (const PlacedPath& path : paths) {
+        const AffineTransform map = path.translation().concatenating(toPixels);
+        for (const PathContour& contour : path.path.contours()) {
+            if (!contour.box.isFinite()) return {*this, {}};
+            if (map.apply(contour.box).intersects(view))
+                contours.push_back({contour.elements, map});
+        }
+    }
+
     constexpr double infinity = std::numeric_limits<double>::infinity();
     Point low{infinity, infinity}, high{-infinity, -infinity};
     double zero = 0;  // unless a coordinate isn't finite
@@ -171,7 +191,7 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
         high = {p.x > high.x ? p.x : high.x, p.y > high.y ? p.y : high.y};
     };
     forEachPixelElement(
-        path, toPixels, include, include,
+        contours, include, include,
         [&](Point a, Point b, Point c) { include(a), include(b), include(c); }, [] {});
     const Rect extent = Rect::fromEdges(low.x, low.y, high.x, high.y);
     if (zero != 0 || !extent.isFinite()) return {*this, {}};
@@ -203,13 +223,13 @@ CoverageScanner::Shape CoverageScanner::fill(const Path& path, const AffineTrans
             if (!std::exchange(open, true)) clipper.move(start);
         };
         forEachPixelElement(
-            path, toPixels, [&](Point p) { finish(), start = p; },
+            contours, [&](Point p) { finish(), start = p; },
             [&](Point p) { resume(), clipper.line(p); },
             [&](Point a, Point b, Point c) { resume(), clipper.cubic(a, b, c); }, finish);
         finish();
     } else {
         forEachPixelElement(
-            path, toPixels, [&](Point p) { cairo_move_to(context, p.x, p.y); },
+            contours, [&](Point p) { cairo_move_to(context, p.x, p.y); },
             [&](Point p) { cairo_line_to(context, p.x, p.y); },
             [&](Point a, Point b, Point c) {
                 cairo_curve_to(context, a.x, a.y, b.x, b.y, c.x, c.y);

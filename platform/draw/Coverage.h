@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "platform/base/Geometry.h"
-#include "platform/path/Path.h"
+#include "platform/path/PlacedPath.h"
 
 struct _cairo;
 struct _cairo_surface;
@@ -79,10 +79,16 @@ class CoverageScanner {
         CoverageScanner* scanner;
     };
 
-    // Coordinates may be of any size: what lies far outside the sheet is cut off before scanning.
-    // With a window, so is all outside of it, to the fraction of a pixel. Throws std::bad_alloc.
-    Shape fill(const Path&, const AffineTransform& toPixels, FillRule, bool antialiasing,
-               const PixelBox& within, const Rect* window = nullptr);
+    // All paths as one. Coordinates may be of any size: what lies far outside the sheet is cut off
+    // before scanning. With a window, so is all outside of it, to the fraction of a pixel. Throws
+    // std::bad_alloc.
+    Shape fill(std::span<const PlacedPath>, const AffineTransform& toPixels, FillRule,
+               bool antialiasing, const PixelBox& within, const Rect* window = nullptr);
+    Shape fill(const Path& path, const AffineTransform& toPixels, FillRule rule, bool antialiasing,
+               const PixelBox& within) {
+        const PlacedPath whole{path};
+        return fill(std::span(&whole, 1), toPixels, rule, antialiasing, within);
+    }
 
   private:
     struct Releaser {

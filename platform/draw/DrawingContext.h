@@ -10,7 +10,7 @@
 #include "platform/base/Geometry.h"
 #include "platform/color/Color.h"
 #include "platform/draw/Image.h"
-#include "platform/path/Path.h"
+#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 
@@ -96,7 +96,11 @@ class DrawingContext {
     virtual void setInterpolation(Interpolation) = 0;
     virtual void setFillColor(const Color&) = 0;
 
-    virtual void fill(const Path&, FillRule) = 0;
+    void fill(const Path& path, FillRule rule) {
+        const PlacedPath whole{path};
+        fill(std::span(&whole, 1), rule);
+    }
+    virtual void fill(std::span<const PlacedPath>, FillRule) = 0;  // as if they were one path
     virtual void fill(const Rect&) = 0;
     // With the fill colour. The pen belongs to user space, as the path does. Throws PathTooComplex
     // like Path::strokePieces, and has drawn nothing then.
@@ -118,9 +122,12 @@ class DrawingContext {
     void beginLayer() { beginLayer(std::nullopt); }
     virtual void endLayer() = 0;
 
-    // For much to draw: calls the function for parts of the clip, at once on several threads, or
-    // for all of it. It must draw the same each time, and leaves out pages of documents.
-    virtual void drawInParts(const std::function<void(DrawingContext& part)>& draw) { draw(*this); }
+    // For much to draw within an area: calls the function for parts of it, at once on several
+    // threads, or for all of it. It must draw the same each time, and leaves out pages of
+    // documents.
+    virtual void drawInParts(const Rect&, const std::function<void(DrawingContext& part)>& draw) {
+        draw(*this);
+    }
 
     // The space in which colours are mixed; absent where that is up to the reader of a file.
     virtual std::optional<ColorSpace> colorSpace() const = 0;

@@ -65,7 +65,8 @@ class PDFWriter final : public PDFContext {
     void setInterpolation(Interpolation quality) override { state.interpolation = quality; }
     void setFillColor(const Color& color) override { state.color = color; }
 
-    void fill(const Path&, FillRule) override;
+    using PDFContext::fill;
+    void fill(std::span<const PlacedPath>, FillRule) override;
     void fill(const Rect& rect) override { fill(Path::rectangle(rect), FillRule::nonZero); }
     void drawLinearGradient(const ColorRamp& ramp, Point start, Point end) override {
         const Point along = end - start;
@@ -224,8 +225,8 @@ void PDFWriter::useColor() {
     state.writtenColor = state.color;
 }
 
-void PDFWriter::fill(const Path& path, FillRule rule) {
-    const auto mapped = path.transformed(state.transform);
+void PDFWriter::fill(std::span<const PlacedPath> paths, FillRule rule) {
+    const auto mapped = joined(paths).transformed(state.transform);
     if (!mapped || mapped->isEmpty()) return;
     paint(state.alpha * state.color.alpha, [&] {
         useColor();

@@ -23,6 +23,21 @@ bool beginsContoursWithMoves(std::span<const PathElement> elements) {
     return true;
 }
 
+// Not finite unless all is.
+Rect boxAround(std::span<const PathElement> elements) {
+    if (elements.empty()) return Rect::null();
+    double zero = 0;
+    Point low = elements.front().points[0], high = low;
+    for (const PathElement& element : elements)
+        for (int i = 0; i < element.pointCount(); i++) {
+            const Point p = element.points[i];
+            low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+            zero += (p.x - p.x) + (p.y - p.y);
+        }
+    return Rect::fromEdges(low.x, low.y, high.x + zero, high.y + zero);
+}
+
 // Whether regions stay apart: not if they are squashed flat, or moved to where coordinates are too
 // coarse for them.
 bool keepsRegions(const AffineTransform& t, const Rect& placed) {
@@ -41,7 +56,7 @@ Path::Path(std::vector<PathElement> elements) {
         for (const PathElement& element : elements) builder.append(element);
         *this = builder.build();
     } else if (!elements.empty()) {
-        storage = std::make_shared<const Storage>(Storage{std::move(elements)});
+        storage = std::make_shared<const Storage>(std::move(elements));
     }
 }
 
@@ -86,10 +101,19 @@ Rect Path::boundingBox() const {
 }
 
 Rect Path::controlPointBox() const {
-    Rect box = Rect::null();
-    for (const PathElement& element : elements())
-        for (int i = 0; i < element.pointCount(); i++) box = box.united(element.points[i]);
-    return box;
+    return boxAround(elements());
+}
+
+std::span<const PathContour> Path::contours() const {
+    if (!storage) return {};
+    std::call_once(storage->contoursFound, [&] {
+        for (std::span<const PathElement> left = elements(); !left.empty();) {
+            const auto contour = firstContour(left);
+            storage->contours.push_back({contour, boxAround(contour)});
+            left = left.subspan(contour.size());
+        }
+    });
+    return storage->contours;
 }
 
 bool Path::contains(Point point, FillRule rule) const {
@@ -116,6 +140,9 @@ double Path::distance(Point point) const {
 
 std::optional<Path> Path::transformed(const AffineTransform& transform) const {
     if (!transform.isFinite()) return std::nullopt;
+    if (!storage) return *this;
+    if (transform.isIdentity())
+        return controlPointBox().isFinite() ? std::optional(*this) : std::nullopt;
     std::vector<PathElement> mapped(elements().begin(), elements().end());
     for (PathElement& element : mapped) {
         for (int i = 0; i < element.pointCount(); i++) {
@@ -123,8 +150,7 @@ std::optional<Path> Path::transformed(const AffineTransform& transform) const {
             if (!element.points[i].isFinite()) return std::nullopt;
         }
     }
-    if (mapped.empty() || transform.isIdentity()) return *this;
-    const auto placed = std::make_shared<Storage>(Storage{std::move(mapped)});
+    const auto placed = std::make_shared<Storage>(std::move(mapped));
     Path result;
     result.storage = placed;
     placed->isNormalized =

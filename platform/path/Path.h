@@ -31,6 +31,11 @@ struct PathElement {
     bool operator==(const PathElement&) const = default;
 };
 
+struct PathContour {
+    std::span<const PathElement> elements;  // of the path itself
+    Rect box;                               // around control points; not finite unless all are
+};
+
 struct StrokeOptions;
 
 // What would take unreasonable time or memory: a region operation on shapes too entangled, a stroke
@@ -75,6 +80,8 @@ class Path {
 
     Rect boundingBox() const;  // of the curve itself, not its control points; null when empty
     Rect controlPointBox() const;
+    // In their order, kept with the path.
+    std::span<const PathContour> contours() const;
     bool contains(Point, FillRule) const;  // open contours are closed by a straight line
     double controlPolygonLength() const;   // no less than the path's own, and quickly found
     double distance(Point) const;  // to the nearest point of the outline, infinite when empty

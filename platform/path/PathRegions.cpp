@@ -10,7 +10,7 @@ using region::Operation;
 Path Path::fromOutline(std::vector<PathElement> outline) {
     Path result;
     if (!outline.empty())
-        result.storage = std::make_shared<const Storage>(Storage{std::move(outline), true});
+        result.storage = std::make_shared<const Storage>(std::move(outline), true);
     return result;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+#include <utility>
 #include <vector>
 
 #include "platform/path/Path.h"
@@ -7,8 +9,15 @@
 namespace zerafin {
 
 struct Path::Storage {
-    std::vector<PathElement> elements;
-    bool isNormalized = false;  // the result of a region operation
+    explicit Storage(std::vector<PathElement> elements, bool isNormalized = false)
+        : elements(std::move(elements)), isNormalized(isNormalized) {}
+
+    const std::vector<PathElement> elements;
+    bool isNormalized;  // the result of a region operation
+
+    // Worked out when first asked for.
+    mutable std::once_flag contoursFound;
+    mutable std::vector<PathContour> contours;
 };
 
 }  // namespace zerafin

@@ -183,7 +183,8 @@ void SVGWriting::writeStrokePart(const StrokePart& part, std::size_t position,
                 "\" clip-rule=\"evenodd\"/></clipPath>\n";
         clipping = " clip-path=\"url(#" + name + ")\"";
     }
-    writePath(part.area, part.rule == FillRule::evenOdd ? "evenodd" : "nonzero", paint + clipping);
+    writePath(joined(part.area), part.rule == FillRule::evenOdd ? "evenodd" : "nonzero",
+              paint + clipping);
 }
 
 void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& text) {
