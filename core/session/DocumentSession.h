@@ -614,6 +614,7 @@ class DocumentSession : public PaletteCommands {
 
     bool applyPaletteMutation(const PaletteMutation&) override;
     void setPalettePreview(std::optional<DocumentPalette> value, DocumentPalette original);
+    bool commitPalette(DocumentPalette);  // which was only shown until now
     bool applySwatch(UUID, PaintChannel);
     bool applyGradientSwatch(UUID, PaintChannel);
 

@@ -29,6 +29,13 @@ void DocumentSession::setPalettePreview(std::optional<DocumentPalette> value,
         value ? std::optional(PalettePreview{original, std::move(*value)}) : std::nullopt;
 }
 
+bool DocumentSession::commitPalette(DocumentPalette value) {
+    const Command command(*this);
+    if (!replacePalette(std::move(value))) return false;
+    palettePreview = std::nullopt;
+    return true;
+}
+
 bool DocumentSession::applySwatch(UUID id, PaintChannel channel) {
     const auto* swatch = findByID(palette().swatches, id);
     return swatch && setPaint(channel, SolidPaint{swatch->color, swatch->id});

@@ -66,7 +66,7 @@ void PaletteEditingSession::redo() {
 bool PaletteEditingSession::commit() {
     const DocumentPalette current = document->palette();
     if (hasChanges() && current != palette() &&
-        (current != initialPalette() || !document->replacePalette(palette())))
+        (current != initialPalette() || !document->commitPalette(palette())))
         return false;
     startFrom(document->palette());
     return true;

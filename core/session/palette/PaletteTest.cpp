@@ -73,7 +73,11 @@ TEST(PaletteEditingSession, showsItsEditsAndMakesOneStep) {
     editing.undo();
     EXPECT_EQ(names(editing.palette()), "RGB");
     editing.redo();
+    int changes = 0;
+    document->onChange = [&] { ++changes; };
     ASSERT_TRUE(editing.commit());
+    EXPECT_EQ(changes, 1);
+    document->onChange = {};
     EXPECT_EQ(names(document->palette()), "RGBNew");
     EXPECT_EQ(document->undoManager().undoActionName(), "Choose Palette");
     EXPECT_FALSE(editing.canUndo());
