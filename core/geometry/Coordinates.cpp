@@ -40,6 +40,15 @@ Rect outwardIntegralRect(const Rect& rect) {
     return Rect::fromEdges(left, top, right, bottom);
 }
 
+Rect withExtents(const Rect& rect) {
+    if (rect.isNull() || (hasExtent(rect.extentX()) && hasExtent(rect.extentY()))) return rect;
+    const Rect whole = outwardIntegralRect(rect);
+    Rect result = rect;
+    if (!hasExtent(rect.extentX())) result.x = whole.x, result.width = std::max(whole.width, 1.0);
+    if (!hasExtent(rect.extentY())) result.y = whole.y, result.height = std::max(whole.height, 1.0);
+    return result;
+}
+
 bool rectIsValid(const Rect& rect, bool wholeNumbers) {
     for (const double value :
          {rect.minX(), rect.minY(), rect.maxX(), rect.maxY(), rect.extentX(), rect.extentY()})

@@ -39,6 +39,13 @@ inline double withoutNoise(double value, double tolerance) {
 // with an extent keeps one. Null and infinite rectangles stay.
 Rect outwardIntegralRect(const Rect&);
 
+// Whether a side is more than the noise of arithmetic.
+inline bool hasExtent(double side) {
+    return side > 1e-9;
+}
+// Where a box is flat, it takes the whole edges around it: what is measured has a size.
+Rect withExtents(const Rect&);
+
 // Within the limit and at least 1 × 1; on demand with whole edges.
 bool rectIsValid(const Rect&, bool wholeNumbers);
 

@@ -196,7 +196,7 @@ class RepeatUpdate {
     Point centerOf(const DrawingObjects& objects, std::span<const UUID> ids) const {
         Rect box = Rect::null();
         for (const auto& id : ids)
-            box = box.united(objects[after.positions.at(id)].selectionBounds());
+            box = box.united(objects[after.positions.at(id)].outlineBounds());
         return {box.midX(), box.midY()};
     }
 

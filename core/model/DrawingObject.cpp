@@ -28,14 +28,6 @@ Rect selectionOutlineBox(const DrawingObject& object, const AffineTransform& map
     return outline.transformed(map).value_or(Path()).boundingBox();
 }
 
-// Where an exact box is flat, it takes the edges of the whole one: what is selected has a size.
-Rect withExtents(const Rect& exact, const Rect& whole) {
-    if (exact.isNull()) return whole;
-    const Rect& across = exact.width == 0 ? whole : exact;
-    const Rect& down = exact.height == 0 ? whole : exact;
-    return {across.x, down.y, across.width, down.height};
-}
-
 }  // namespace
 
 IDTable positionsByID(const DrawingObjects& objects) {
@@ -88,7 +80,7 @@ Rect DrawingObject::bounds() const {
 
 Rect DrawingObject::selectionBounds() const {
     const Rect box = selectionOutlineBox(*this, transform.affine());
-    return box.isEmpty() ? withExtents(box, bounds()) : box;
+    return box.isNull() ? bounds() : withExtents(box);
 }
 
 Rect DrawingObject::outlineBounds() const {
@@ -122,7 +114,7 @@ Rect DrawingObject::localSelectionBounds() const {
 
 Rect DrawingObject::localFrameBounds() const {
     if (frameBasis) return localSelectionBounds();
-    if (geometry.isFreeform()) return withExtents(localSelectionBounds(), geometry.bounds());
+    if (geometry.isFreeform()) return withExtents(localSelectionBounds());
     return geometry.bounds();
 }
 

@@ -244,7 +244,7 @@ class DocumentSession : public PaletteCommands {
     void cycleSelection(bool backward);
 
     std::optional<Rect> selectionBounds() const;         // what fields and commands measure
-    std::optional<Rect> selectionDisplayBounds() const;  // what is framed
+    std::optional<Rect> selectionDisplayBounds() const;  // what is framed; may be flat
     std::optional<Path> selectionFramePath() const;
     std::optional<Rect> selectionBoundsOfGroup(const UUID& groupID) const;
     std::optional<Point> selectionHandlePosition(ResizeHandle) const;
@@ -775,11 +775,10 @@ class DocumentSession : public PaletteCommands {
     DrawingObjects activeObjects() const;  // those of the active artboard, in stacking order
     DrawingObjects selectableObjects() const;
 
-    static std::optional<Rect> unionBounds(const IDSet&, const DrawingObjects&);
     struct SelectionBox {
         DrawingObjects objects;  // those that are shown
         IDSet selection;
-        std::optional<Rect> box;
+        Rect box;
     };
     mutable std::optional<SelectionBox> keptSelectionBox;
     struct SelectionFrame {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
+#include "platform/base/FindByID.h"
 
 namespace zerafin {
 
@@ -28,15 +29,17 @@ class FrameMapping {
           to(to),
           wholePixels(wholePixels),
           repeated(repeatedIDs(objects, selected)),
+          ofRepeats(repeated.empty() ? AffineTransform{} : inProportion(objects)),
           haveWholeEdges(rectIsValid(from, true) && rectIsValid(to, true)) {
         for (const auto& object : objects)
             if (object.concentricOuterID) linkedOuterIDs.insert(*object.concentricOuterID);
     }
 
     DrawingObject map(const DrawingObject& object) const {
-        if (repeated.contains(object.id)) return scale(object);
+        if (repeated.contains(object.id)) return scaled(object, ofRepeats);
         if (isLinkedBox(object)) return mapLinkedBox(object);
-        return isScaledByTransform(object) ? scale(object) : object.fitted(wholePixels, from, to);
+        return isScaledByTransform(object) ? scaled(object, remapping(from, to))
+                                           : object.fitted(wholePixels, from, to);
     }
 
   private:
@@ -67,12 +70,26 @@ class FrameMapping {
         return result;
     }
 
-    DrawingObject scale(const DrawingObject& object) const {
+    static DrawingObject scaled(const DrawingObject& object, const AffineTransform& map) {
         DrawingObject result = object;
         result.transform =
-            ObjectTransform::from(object.transform.affine().concatenating(remapping(from, to)))
-                .withoutNoise();
+            ObjectTransform::from(object.transform.affine().concatenating(map)).withoutNoise();
         return result;
+    }
+
+    // A frame around a single line stays as it is across the line, but a repeat grows both ways, or
+    // its copies would leave their circle.
+    AffineTransform inProportion(const DrawingObjects& objects) const {
+        AffineTransform map = remapping(from, to);
+        const Rect outline = outlineBounds(objects, selected);
+        if (!hasExtent(outline.width)) {
+            map.a = map.d;
+            map.tx = outline.midX() * (1 - map.a);
+        } else if (!hasExtent(outline.height)) {
+            map.d = map.a;
+            map.ty = outline.midY() * (1 - map.d);
+        }
+        return map;
     }
 
     std::unordered_set<UUID> linkedOuterIDs;
@@ -80,6 +97,7 @@ class FrameMapping {
     const Rect &from, &to;
     const bool wholePixels;
     const IDSet repeated;
+    const AffineTransform ofRepeats;
     const bool haveWholeEdges;  // both frames
 };
 
@@ -91,16 +109,19 @@ bool isNearlyWhole(const Rect& box) {
 }
 
 // In its own directions for a single object.
-Rect outlineOf(const DrawingObjects& objects, const IDSet& selected) {
-    Rect box = Rect::null();
-    for (const auto& object : objects)
-        if (selected.contains(object.id))
-            box = box.united(selected.size() == 1 ? object.localSelectionBounds()
-                                                  : object.outlineBounds());
-    return box;
+Rect outlineInFrame(const DrawingObjects& objects, const IDSet& selected) {
+    const auto* single = selected.size() == 1 ? findByID(objects, selected.front()) : nullptr;
+    return single ? single->localSelectionBounds() : outlineBounds(objects, selected);
 }
 
 }  // namespace
+
+Rect outlineBounds(const DrawingObjects& objects, const IDSet& ids) {
+    Rect box = Rect::null();
+    for (const auto& object : objects)
+        if (ids.contains(object.id)) box = box.united(object.outlineBounds());
+    return box;
+}
 
 std::optional<DrawingObjects> mapObjects(const DrawingObjects& objects, const IDSet& selected,
                                          const Rect& from, const Rect& to, bool wholePixels) {
@@ -125,8 +146,8 @@ ResizeRules resizeRules(const DrawingObjects& objects, const IDSet& selected, co
                         return object.geometry.isFreeform() && selected.contains(object.id);
                     });
     rules.wholePixels = wholePixels && !rules.anySize;
-    if (rules.anySize && !rules.keepsAspect) {
-        const Rect outline = outlineOf(objects, selected);
+    if (rules.anySize) {
+        const Rect outline = outlineInFrame(objects, selected);
         rules.hasWidth = hasExtent(outline.width);
         rules.hasHeight = hasExtent(outline.height);
     }

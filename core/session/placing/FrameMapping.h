@@ -26,10 +26,9 @@ struct ResizeRules {
 ResizeRules resizeRules(const DrawingObjects&, const IDSet& selected, const Rect& box,
                         bool wholePixels);
 
-// Whether a side is more than the noise of arithmetic.
-inline bool hasExtent(double side) {
-    return side > 1e-9;
-}
+// The box of what these objects outline: flat around straight paths that lie on one line. Null
+// without any.
+Rect outlineBounds(const DrawingObjects&, const IDSet&);
 
 // Upright, at its place without a transform, and with whole edges.
 bool isPlainBox(const DrawingObject&);

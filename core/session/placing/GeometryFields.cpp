@@ -52,16 +52,12 @@ std::optional<double> DocumentSession::geometryValue(GeometryField field) const 
     }
     const auto bounds = selectionBounds();
     if (!bounds) return std::nullopt;
-    if (const auto object = selectedObject()) {
-        const Rect box = object->geometry.is<LineGeometry>() ? object->localSelectionBounds()
-                                                             : object->localFrameBounds();
-        return numberOf(field,
-                        object->selectionFrameTransform().applying(
-                            position(transformOrigin(), object->localSelectionBounds())),
-                        box);
-    }
-    return numberOf(field, position(transformOrigin(), selectionDisplayBounds().value_or(*bounds)),
-                    *bounds);
+    const SelectionFrame frame = selectionFrame().value_or(SelectionFrame{*bounds, {}});
+    const Point place = frame.transform.applying(position(transformOrigin(), frame.box));
+    const auto object = selectedObject();
+    if (!object) return numberOf(field, place, *bounds);
+    return numberOf(field, place,
+                    object->geometry.is<LineGeometry>() ? frame.box : object->localFrameBounds());
 }
 
 double DocumentSession::geometryOfDrawing(GeometryField field) const {
@@ -139,7 +135,7 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     if (!(isWidth ? rules.hasWidth : rules.hasHeight))
         return value == edited || refuse(isWidth ? "A straight path has no width to change."
                                                  : "A straight path has no height to change.");
-    if ((aspectLocked() && rules.hasWidth && rules.hasHeight) || rules.keepsAspect) {
+    if ((aspectLocked() || rules.keepsAspect) && rules.hasWidth && rules.hasHeight) {
         other *= value / edited;
         if (rules.wholePixels) other = std::round(other);
         if (!rules.anySize) other = std::max(1.0, other);

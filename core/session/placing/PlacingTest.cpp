@@ -170,10 +170,11 @@ TEST(Resizing, leavesTheThicknessOfALongerRule) {
 }
 
 DrawingObject straightPath(int number, Point start, Point end) {
+    const int first = 8 + 2 * number;  // of the ids of its vertices
     return object(
         number,
-        CompoundPath{.openContours = {OpenCurve{{CurveNode{vertex(10, start), {}, {}, {}},
-                                                 CurveNode{vertex(11, end), {}, {}, {}}}}}});
+        CompoundPath{.openContours = {OpenCurve{{CurveNode{vertex(first, start), {}, {}, {}},
+                                                 CurveNode{vertex(first + 1, end), {}, {}, {}}}}}});
 }
 
 TEST(Resizing, changesStraightPathsAlongThemOnly) {
@@ -220,6 +221,50 @@ TEST(Resizing, changesStraightPathsAlongThemOnly) {
             c.edit(session);
             EXPECT_EQ(session.objects()[0].path().boundingBox(), c.result);
         }
+}
+
+// They have one height, and the centre of their repeat lies below.
+TEST(Resizing, changesARepeatOfStraightPathsAlongThemOnly) {
+    TestSession session({straightPath(1, {20, 30}, {60, 30})});
+    session.selectAll();
+    ASSERT_TRUE(session.setCircularRepeat({100, 90}, 2, 90, true));
+    session.selectAll();
+    const auto before = session.objects();
+    const auto boxes = [&] {
+        return std::pair(session.objects()[0].path().boundingBox(),
+                         session.objects()[1].path().boundingBox());
+    };
+    EXPECT_FALSE(session.setGeometry(GeometryField::height, 300));
+    EXPECT_EQ(session.status(), "A straight path has no height to change.");
+    EXPECT_EQ(session.objects(), before);
+
+    session.transformOrigin = TransformOrigin::bottomRight;
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 320));
+    EXPECT_EQ(boxes(), std::pair(Rect{-140, 30, 80, 0}, Rect{100, 30, 80, 0}));
+    EXPECT_EQ(session.objects()[0].circularRepeat->center, (Point{20, 150}));
+    session.undo();
+    EXPECT_EQ(session.objects(), before);
+}
+
+TEST(Selection, ofLevelPathsIsAsFlatAsASingleOne) {
+    const std::vector paths{straightPath(1, {20, 30}, {120, 30}),
+                            straightPath(2, {40, 30}, {140, 30})};
+    for (const IDSet& selection : {IDSet{id(2)}, IDSet{id(1), id(2)}}) {
+        SCOPED_TRACE(selection.size());
+        TestSession session(paths);
+        session.setSnapSettings(SnapSettings::unsnapped);
+        session.setTool(EditorTool::selection);
+        session.select(selection);
+        ASSERT_TRUE(session.flipSelection(ObjectFlipAxis::vertical));
+        EXPECT_EQ(session.objects()[1].path().boundingBox(), (Rect{40, 30, 100, 0}));
+
+        const Point middle = *session.selectionHandlePosition(ResizeHandle::bottom);
+        EXPECT_EQ(middle.y, 30);
+        session.beginGesture(session.viewPoint(middle), {});
+        session.endGesture(session.viewPoint(middle + Point{5, 10}), {});
+        EXPECT_EQ(session.selectedIDs(), selection);
+        EXPECT_EQ(session.objects()[1].path().boundingBox(), (Rect{45, 40, 100, 0}));
+    }
 }
 
 TEST(Repeat, leavesStraightPathsInPlace) {

@@ -121,8 +121,8 @@ bool DocumentSession::resetBoundingBox() {
 std::optional<DrawingObjects> DocumentSession::applied(const RepeatOperation& operation,
                                                        const DrawingObjects& list,
                                                        const IDSet& selected) const {
-    const auto bounds = unionBounds(selected, list);
-    if (!bounds) return std::nullopt;
+    const Rect outline = outlineBounds(list, selected);
+    if (outline.isNull()) return std::nullopt;
     if (const auto* translation = std::get_if<Translation>(&operation))
         return changing(list, selected,
                         [&](auto& object) { object = moved(object, translation->offset); });
@@ -132,9 +132,9 @@ std::optional<DrawingObjects> DocumentSession::applied(const RepeatOperation& op
         });
     if (const auto* axis = std::get_if<ObjectFlipAxis>(&operation))
         return changing(list, selected, [&](auto& object) {
-            object.transform = mirrored(object.transform, *axis, {bounds->midX(), bounds->midY()});
+            object.transform = mirrored(object.transform, *axis, {outline.midX(), outline.midY()});
         });
-    return resizedAgain(std::get<Resize>(operation), list, selected, *bounds);
+    return resizedAgain(std::get<Resize>(operation), list, selected, withExtents(outline));
 }
 
 std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize,

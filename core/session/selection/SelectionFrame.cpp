@@ -1,9 +1,10 @@
 #include <cmath>
-#include <functional>
 #include <numbers>
 
+#include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 
@@ -14,33 +15,23 @@ constexpr double rotationZoneStart = 9, rotationZoneEnd = 24;
 
 }  // namespace
 
-// Exact, so that what is resized by it takes the size that was asked for, and can come back.
-std::optional<Rect> DocumentSession::unionBounds(const IDSet& ids, const DrawingObjects& objects) {
-    const auto united = [&](auto boxOf) {
-        Rect box = Rect::null();
-        for (const auto& object : objects)
-            if (ids.contains(object.id)) box = box.united(boxOf(object));
-        return box;
-    };
-    Rect box = united(std::mem_fn(&DrawingObject::outlineBounds));
-    if (box.isEmpty()) box = united(std::mem_fn(&DrawingObject::selectionBounds));
-    return box.isNull() ? std::nullopt : std::optional(box);
-}
-
 std::optional<Rect> DocumentSession::selectionBounds() const {
     if (const auto object = selectedObject())
         return object->geometry.is<LineGeometry>() ? object->selectionBounds() : object->bounds();
-    return selectionDisplayBounds();
+    const auto box = selectionDisplayBounds();
+    return box ? std::optional(withExtents(*box)) : std::nullopt;
 }
 
-// Every handle and every field asks for it, several times for each event of the pointer.
+// Exact, so that what is resized by it takes the size that was asked for, and can come back. Every
+// handle and every field asks for it, several times for each event of the pointer.
 std::optional<Rect> DocumentSession::selectionDisplayBounds() const {
     const auto& objects = displayedObjectIndex().objects();
     const IDSet& selected = selectedIDs();
     if (!keptSelectionBox || !keptSelectionBox->objects.sharesStorage(objects) ||
         keptSelectionBox->selection != selected)
-        keptSelectionBox = {objects, selected, unionBounds(selected, objects)};
-    return keptSelectionBox->box;
+        keptSelectionBox = {objects, selected, outlineBounds(objects, selected)};
+    const Rect& box = keptSelectionBox->box;
+    return box.isNull() ? std::nullopt : std::optional(box);
 }
 
 std::optional<Rect> DocumentSession::selectionBoundsOfGroup(const UUID& groupID) const {
@@ -87,18 +78,16 @@ ResizeHandle DocumentSession::resizeCursorHandle(ResizeHandle handle) const {
 }
 
 std::optional<ResizeHandle> DocumentSession::rotationZoneHandle(Point point) const {
-    const auto bounds = selectionBounds();
-    if (!bounds) return std::nullopt;
-    const auto object = selectedObject();
-    const Rect box = object ? object->localSelectionBounds() : *bounds;
-    const Point local = object ? object->selectionFrameTransform().unapplying(point) : point;
+    const auto frame = selectionFrame();
+    if (!frame) return std::nullopt;
+    const Point local = frame->transform.unapplying(point);
 
     for (const auto corner : {ResizeHandle::topLeft, ResizeHandle::topRight,
                               ResizeHandle::bottomRight, ResizeHandle::bottomLeft}) {
-        const Point handle = selectionHandlePosition(corner).value_or(position(corner, *bounds));
-        const double distance = length(point - handle) * zoom();
+        const Point handle = position(corner, frame->box);
+        const double distance = length(point - frame->transform.applying(handle)) * zoom();
         if (distance < rotationZoneStart || distance > rotationZoneEnd) continue;
-        const Point beyond = local - position(corner, box), outward = fraction(corner);
+        const Point beyond = local - handle, outward = fraction(corner);
         if (outward.x * beyond.x >= 0 && outward.y * beyond.y >= 0) return corner;
     }
     return std::nullopt;
