@@ -74,7 +74,8 @@ Rect remapRect(bool wholePixels, const Rect& rect, const Rect& from, const Rect&
     const Point origin = remapPoint(rect.origin(), from, to);
     if (!wholePixels) {
         const Point size = remapOffset({rect.extentX(), rect.extentY()}, from, to);
-        return {origin.x, origin.y, size.x, size.y};
+        const auto clean = [](double value) { return withoutNoise(value, 1e-9); };
+        return {clean(origin.x), clean(origin.y), clean(size.x), clean(size.y)};
     }
     const Point corner = remapPoint({rect.maxX(), rect.maxY()}, from, to);
     const auto [left, right] = wholePixelEdges(origin.x, corner.x, to.minX(), to.maxX());

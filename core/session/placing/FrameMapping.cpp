@@ -29,8 +29,7 @@ class FrameMapping {
           to(to),
           wholePixels(wholePixels),
           repeated(repeatedIDs(objects, selected)),
-          ofRepeats(repeated.empty() ? AffineTransform{} : inProportion(objects)),
-          haveWholeEdges(rectIsValid(from, true) && rectIsValid(to, true)) {
+          ofRepeats(repeated.empty() ? AffineTransform{} : inProportion(objects)) {
         for (const auto& object : objects)
             if (object.concentricOuterID) linkedOuterIDs.insert(*object.concentricOuterID);
     }
@@ -45,10 +44,7 @@ class FrameMapping {
   private:
     bool isScaledByTransform(const DrawingObject& object) const {
         if (!object.groupPath.empty() || !object.transform.isIdentity()) return true;
-        if (selected.size() > 1 && object.geometry.is<EllipseGeometry>()) return true;
-        // A shape beside the pixels has no whole edges to get in frames that have none either.
-        return wholePixels && !haveWholeEdges && !object.geometry.isFreeform() &&
-               !isPlainBox(object);
+        return selected.size() > 1 && object.geometry.is<EllipseGeometry>();
     }
 
     // Linked rectangles have whole edges, whatever the document asks for.
@@ -98,7 +94,6 @@ class FrameMapping {
     const bool wholePixels;
     const IDSet repeated;
     const AffineTransform ofRepeats;
-    const bool haveWholeEdges;  // both frames
 };
 
 // Whether the edges are whole but for the noise of arithmetic.
@@ -114,6 +109,16 @@ Rect outlineInFrame(const DrawingObjects& objects, const IDSet& selected) {
     return single ? single->localSelectionBounds() : outlineBounds(objects, selected);
 }
 
+// Whether shapes get whole edges. Those of a frame beside the pixels can't, or the frame would get
+// another size than was asked for; unless it is only the thickness of lines that lies there.
+bool givesWholeEdges(const DrawingObjects& objects, const IDSet& selected, const Rect& from,
+                     const Rect& to) {
+    return (isNearlyWhole(from) && isNearlyWhole(to)) ||
+           std::ranges::all_of(objects, [&](const auto& object) {
+               return !selected.contains(object.id) || isPlainBox(object);
+           });
+}
+
 }  // namespace
 
 Rect outlineBounds(const DrawingObjects& objects, const IDSet& ids) {
@@ -127,7 +132,8 @@ std::optional<DrawingObjects> mapObjects(const DrawingObjects& objects, const ID
                                          const Rect& from, const Rect& to, bool wholePixels) {
     if (!isWithinLimit(to.origin()) || !isWithinLimit({to.maxX(), to.maxY()}) || to.isEmpty())
         return std::nullopt;
-    const FrameMapping mapping(objects, selected, from, to, wholePixels);
+    const FrameMapping mapping(objects, selected, from, to,
+                               wholePixels && givesWholeEdges(objects, selected, from, to));
     DrawingObjects result = objects;
     for (std::size_t i = 0; i < objects.size(); ++i)
         if (selected.contains(objects[i].id)) {

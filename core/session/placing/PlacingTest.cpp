@@ -300,6 +300,21 @@ TEST(Resizing, givesRectanglesBesideFreeformArtworkWholeEdges) {
     EXPECT_TRUE(session.objects()[2].transform.isIdentity());
 }
 
+TEST(Resizing, givesASelectionWithTiltedArtworkTheTypedSize) {
+    auto tilted = rectangle(2, {100, 0, 50, 30});
+    tilted.transform = ObjectTransform{}.rotated(30, {125, 15});
+    TestSession session({rectangle(1, {10, 20, 40, 40}, 8), tilted});
+    session.setPixelSnap(true);
+    session.selectAll();
+    const double width = fieldsOf(session).width;
+    for (const double typed : {150., 99., width}) {
+        ASSERT_TRUE(session.setGeometry(GeometryField::width, typed));
+        EXPECT_NEAR(fieldsOf(session).width, typed, 1e-9);
+        EXPECT_TRUE(session.objects()[0].transform.isIdentity());  // or its corners get distorted
+    }
+    EXPECT_EQ(session.objects()[0].geometry, rectangle(1, {10, 20, 40, 40}, 8).geometry);
+}
+
 // A disc and eight teeth, 84 wide.
 TEST(Resizing, keepsACircularRepeatRound) {
     for (const auto& way : waysToResize)
