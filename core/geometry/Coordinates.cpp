@@ -41,11 +41,15 @@ Rect outwardIntegralRect(const Rect& rect) {
 }
 
 Rect withExtents(const Rect& rect) {
-    if (rect.isNull() || (hasExtent(rect.extentX()) && hasExtent(rect.extentY()))) return rect;
-    const Rect whole = outwardIntegralRect(rect);
-    Rect result = rect;
-    if (!hasExtent(rect.extentX())) result.x = whole.x, result.width = std::max(whole.width, 1.0);
-    if (!hasExtent(rect.extentY())) result.y = whole.y, result.height = std::max(whole.height, 1.0);
+    if (rect.isNull()) return rect;
+    const auto widen = [](double& edge, double& side) {
+        if (hasExtent(side)) return;
+        edge = std::floor(withoutNoise(edge, 1e-9));
+        side = 1;
+    };
+    Rect result = rect.standardized();
+    widen(result.x, result.width);
+    widen(result.y, result.height);
     return result;
 }
 

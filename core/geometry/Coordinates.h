@@ -43,7 +43,7 @@ Rect outwardIntegralRect(const Rect&);
 inline bool hasExtent(double side) {
     return side > 1e-9;
 }
-// Where a box is flat, it takes the whole edges around it: what is measured has a size.
+// Where a box is flat, it takes the pixel that it lies in: what is measured has a size.
 Rect withExtents(const Rect&);
 
 // Within the limit and at least 1 × 1; on demand with whole edges.

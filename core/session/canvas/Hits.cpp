@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
+#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 
@@ -32,11 +32,10 @@ bool isInMiddle(const std::vector<PathVertex>& ends, Point point) {
     return along > whole / 4 && along < whole * 3 / 4;
 }
 
-// Straight paths can't be resized across, so the handles there would only be in the way.
-bool resizesNothing(const Rect& box, ResizeHandle handle) {
+// Where it doesn't, a handle would only be in the way.
+bool resizes(ResizeHandle handle, ResizableSides sides) {
     const Point direction = fraction(handle);
-    return (direction.x == 0 || !hasExtent(box.extentX())) &&
-           (direction.y == 0 || !hasExtent(box.extentY()));
+    return (direction.x != 0 && sides.width) || (direction.y != 0 && sides.height);
 }
 
 Path placed(const Path& path, const AffineTransform& transform) {
@@ -126,10 +125,10 @@ std::optional<ResizeHandle> DocumentSession::resizeHandle(Point point) const {
     std::optional<ResizeHandle> nearest;
     double least = 0;
     for (const auto handle : allResizeHandles) {
-        if (resizesNothing(frame->box, handle)) continue;
         const Point place = frame->transform.applying(position(handle, frame->box));
         if (!isWithin(place, point, handleDistance / zoom()) ||
-            isWellInside(frame->box, handle, local))
+            isWellInside(frame->box, handle, local) ||
+            !resizes(handle, resizableSides(objects(), selectedIDs())))
             continue;
         const double distance = length(place - point);
         if (!nearest || distance < least) nearest = handle, least = distance;

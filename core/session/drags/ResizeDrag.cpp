@@ -36,8 +36,7 @@ bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {
                                    pointer.modifiers.contains(GestureModifiers::shift),
                     .wholePixels = rules.wholePixels,
                     .anySize = rules.anySize,
-                    .hasWidth = rules.hasWidth,
-                    .hasHeight = rules.hasHeight,
+                    .sides = rules.sides,
                     .start = box},
                    exact, pointer.modifiers);
     auto preview = resizedTo(target);

@@ -1,10 +1,11 @@
 #include "core/session/placing/FrameMapping.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_set>
 
 #include "core/geometry/Coordinates.h"
-#include "platform/base/FindByID.h"
+#include "core/session/CanvasObjectIndex.h"
 
 namespace zerafin {
 
@@ -20,6 +21,23 @@ IDSet repeatedIDs(const DrawingObjects& objects, const IDSet& selected) {
     return ids;
 }
 
+// Whether the edges are whole but for the noise of arithmetic.
+bool isNearlyWhole(const Rect& box) {
+    for (const double edge : {box.minX(), box.minY(), box.maxX(), box.maxY()})
+        if (!isWhole(withoutNoise(edge, 1e-9))) return false;
+    return true;
+}
+
+// Whether shapes get whole edges. Those of a frame beside the pixels can't, or the frame would get
+// another size than was asked for; unless it is only the thickness of lines that lies there.
+bool haveWholeEdges(const DrawingObjects& objects, const IDSet& selected, const Rect& from,
+                    const Rect& to) {
+    return (isNearlyWhole(from) && isNearlyWhole(to)) ||
+           std::ranges::all_of(objects, [&](const auto& object) {
+               return !selected.contains(object.id) || isPlainBox(object);
+           });
+}
+
 class FrameMapping {
   public:
     FrameMapping(const DrawingObjects& objects, const IDSet& selected, const Rect& from,
@@ -28,6 +46,7 @@ class FrameMapping {
           from(from),
           to(to),
           wholePixels(wholePixels),
+          givesWholeEdges(haveWholeEdges(objects, selected, from, to)),
           repeated(repeatedIDs(objects, selected)),
           ofRepeats(repeated.empty() ? AffineTransform{} : inProportion(objects)) {
         for (const auto& object : objects)
@@ -37,8 +56,11 @@ class FrameMapping {
     DrawingObject map(const DrawingObject& object) const {
         if (repeated.contains(object.id)) return scaled(object, ofRepeats);
         if (isLinkedBox(object)) return mapLinkedBox(object);
-        return isScaledByTransform(object) ? scaled(object, remapping(from, to))
-                                           : object.fitted(wholePixels, from, to);
+        if (isScaledByTransform(object)) return scaled(object, remapping(from, to));
+        DrawingObject result = object.fitted(wholePixels && givesWholeEdges, from, to);
+        // What would get smaller than a pixel keeps a whole one.
+        if (wholePixels && !result.isValid()) result = object.fitted(true, from, to);
+        return result;
     }
 
   private:
@@ -78,10 +100,11 @@ class FrameMapping {
     AffineTransform inProportion(const DrawingObjects& objects) const {
         AffineTransform map = remapping(from, to);
         const Rect outline = outlineBounds(objects, selected);
-        if (!hasExtent(outline.width)) {
+        const ResizableSides sides = resizableSides(objects, selected);
+        if (!sides.width) {
             map.a = map.d;
             map.tx = outline.midX() * (1 - map.a);
-        } else if (!hasExtent(outline.height)) {
+        } else if (!sides.height) {
             map.d = map.a;
             map.ty = outline.midY() * (1 - map.d);
         }
@@ -91,33 +114,10 @@ class FrameMapping {
     std::unordered_set<UUID> linkedOuterIDs;
     const IDSet& selected;
     const Rect &from, &to;
-    const bool wholePixels;
+    const bool wholePixels, givesWholeEdges;
     const IDSet repeated;
     const AffineTransform ofRepeats;
 };
-
-// Whether the edges are whole but for the noise of arithmetic.
-bool isNearlyWhole(const Rect& box) {
-    for (const double edge : {box.minX(), box.minY(), box.maxX(), box.maxY()})
-        if (!isWhole(withoutNoise(edge, 1e-9))) return false;
-    return true;
-}
-
-// In its own directions for a single object.
-Rect outlineInFrame(const DrawingObjects& objects, const IDSet& selected) {
-    const auto* single = selected.size() == 1 ? findByID(objects, selected.front()) : nullptr;
-    return single ? single->localSelectionBounds() : outlineBounds(objects, selected);
-}
-
-// Whether shapes get whole edges. Those of a frame beside the pixels can't, or the frame would get
-// another size than was asked for; unless it is only the thickness of lines that lies there.
-bool givesWholeEdges(const DrawingObjects& objects, const IDSet& selected, const Rect& from,
-                     const Rect& to) {
-    return (isNearlyWhole(from) && isNearlyWhole(to)) ||
-           std::ranges::all_of(objects, [&](const auto& object) {
-               return !selected.contains(object.id) || isPlainBox(object);
-           });
-}
 
 }  // namespace
 
@@ -128,12 +128,42 @@ Rect outlineBounds(const DrawingObjects& objects, const IDSet& ids) {
     return box;
 }
 
+ResizableSides resizableSides(const DrawingObjects& objects, const IDSet& selected) {
+    // A repeat grows in proportion. By a side that is next to nothing it would become enormous.
+    const double leastRatio = repeatedIDs(objects, selected).empty() ? 0 : 0.01;
+    // Lines may lie on one line by their ends, or, turned around, by the middle of their bodies.
+    Rect byEnds = Rect::null(), byMiddles = Rect::null();
+    const auto isResizable = [&](double Rect::*side, double Rect::*other) {
+        return std::ranges::all_of(std::array{byEnds, byMiddles}, [&](const Rect& box) {
+            return hasExtent(box.*side) && box.*side >= leastRatio * box.*other;
+        });
+    };
+    for (const auto& object : objects) {
+        if (!selected.contains(object.id)) continue;
+        if (const auto middle = placedLineSegment(object)) {
+            for (const auto& end : object.geometry.vertices())
+                byEnds = byEnds.united(object.transform.applying(end.position));
+            byMiddles = byMiddles.united(middle->start).united(middle->end);
+        } else {
+            // A single object is resized in its own directions.
+            const Rect box =
+                selected.size() == 1 ? object.localSelectionBounds() : object.outlineBounds();
+            byEnds = byEnds.united(box);
+            byMiddles = byMiddles.united(box);
+        }
+        // More objects could only make these sides longer.
+        if (leastRatio == 0 && isResizable(&Rect::width, &Rect::height) &&
+            isResizable(&Rect::height, &Rect::width))
+            break;
+    }
+    return {isResizable(&Rect::width, &Rect::height), isResizable(&Rect::height, &Rect::width)};
+}
+
 std::optional<DrawingObjects> mapObjects(const DrawingObjects& objects, const IDSet& selected,
                                          const Rect& from, const Rect& to, bool wholePixels) {
     if (!isWithinLimit(to.origin()) || !isWithinLimit({to.maxX(), to.maxY()}) || to.isEmpty())
         return std::nullopt;
-    const FrameMapping mapping(objects, selected, from, to,
-                               wholePixels && givesWholeEdges(objects, selected, from, to));
+    const FrameMapping mapping(objects, selected, from, to, wholePixels);
     DrawingObjects result = objects;
     for (std::size_t i = 0; i < objects.size(); ++i)
         if (selected.contains(objects[i].id)) {
@@ -152,11 +182,7 @@ ResizeRules resizeRules(const DrawingObjects& objects, const IDSet& selected, co
                         return object.geometry.isFreeform() && selected.contains(object.id);
                     });
     rules.wholePixels = wholePixels && !rules.anySize;
-    if (rules.anySize) {
-        const Rect outline = outlineInFrame(objects, selected);
-        rules.hasWidth = hasExtent(outline.width);
-        rules.hasHeight = hasExtent(outline.height);
-    }
+    rules.sides = resizableSides(objects, selected);
     return rules;
 }
 

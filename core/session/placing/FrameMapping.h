@@ -12,13 +12,19 @@ namespace zerafin {
 std::optional<DrawingObjects> mapObjects(const DrawingObjects&, const IDSet& selected,
                                          const Rect& from, const Rect& to, bool wholePixels);
 
+// Straight paths have no extent across, and lines only a thickness: a selection with nothing else
+// can't be resized there, and a repeat not by a side that is next to nothing.
+struct ResizableSides {
+    bool width = true, height = true;
+};
+ResizableSides resizableSides(const DrawingObjects&, const IDSet& selected);
+
 // The sizes that a selection can take.
 struct ResizeRules {
     bool keepsAspect = false;  // a circular repeat stays round
     bool anySize = false;      // exactly as large as asked for; otherwise at least 1 × 1
     bool wholePixels = false;  // whole numbers only
-    // A straight path has no extent across: nothing can be resized there.
-    bool hasWidth = true, hasHeight = true;
+    ResizableSides sides;
 };
 
 // `wholePixels` is what the document asks for. Artwork that doesn't lie on whole pixels isn't put

@@ -132,10 +132,10 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     const bool isWidth = field == GeometryField::width;
     double &edited = isWidth ? size.width : size.height,
            &other = isWidth ? size.height : size.width;
-    if (!(isWidth ? rules.hasWidth : rules.hasHeight))
+    if (!(isWidth ? rules.sides.width : rules.sides.height))
         return value == edited || refuse(isWidth ? "A straight path has no width to change."
                                                  : "A straight path has no height to change.");
-    if ((aspectLocked() || rules.keepsAspect) && rules.hasWidth && rules.hasHeight) {
+    if ((aspectLocked() || rules.keepsAspect) && rules.sides.width && rules.sides.height) {
         other *= value / edited;
         if (rules.wholePixels) other = std::round(other);
         if (!rules.anySize) other = std::max(1.0, other);

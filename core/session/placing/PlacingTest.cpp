@@ -267,6 +267,33 @@ TEST(Selection, ofLevelPathsIsAsFlatAsASingleOne) {
     }
 }
 
+// Lines of the same height have a thickness, but nothing that could be resized across.
+TEST(Selection, ofLevelLinesIsResizedAlongThemOnly) {
+    auto other = line({40, 30}, {140, 30}, 2);
+    other.start.id = id(1003), other.end.id = id(1004);
+    const std::vector lines{object(1, line({20, 30}, {120, 30}, 2)), object(2, other)};
+    for (const bool repeated : {false, true}) {
+        SCOPED_TRACE(repeated);
+        TestSession session(repeated ? std::vector{lines[0]} : lines);
+        session.setSnapSettings(SnapSettings::unsnapped);
+        session.setTool(EditorTool::selection);
+        session.selectAll();
+        if (repeated) {  // the copy lies a little lower
+            ASSERT_TRUE(session.setCircularRepeat({100, 30.5}, 2, 180, false));
+        }
+        session.selectAll();
+        const auto before = session.objects();
+        EXPECT_FALSE(session.setGeometry(GeometryField::height, 300));
+        EXPECT_EQ(session.objects(), before);
+
+        const Rect box = *session.selectionDisplayBounds();
+        const Point top = *session.selectionHandlePosition(ResizeHandle::top);
+        session.beginGesture(session.viewPoint(top), {});
+        session.endGesture(session.viewPoint(top + Point{0, 40}), {});
+        EXPECT_EQ(session.selectionDisplayBounds(), box.translated(0, 40));
+    }
+}
+
 TEST(Repeat, leavesStraightPathsInPlace) {
     TestSession session({rectangle(1, {0, 0, 10, 10}), straightPath(2, {20, 30}, {120, 30})});
     session.transformOrigin = TransformOrigin::center;

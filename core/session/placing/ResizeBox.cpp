@@ -44,13 +44,13 @@ bool widthLeads(ResizeHandle handle, Size wanted, Size start) {
 
 ResizeAnchor BoxResize::anchor() const {
     ResizeAnchor result = resizeAnchorFraction(handle, origin, fromCenter);
-    if (!hasWidth) result.span.x = 0;
-    if (!hasHeight) result.span.y = 0;
+    if (!sides.width) result.span.x = 0;
+    if (!sides.height) result.span.y = 0;
     return result;
 }
 
 bool BoxResize::isProportional() const {
-    return keepsAspect && hasWidth && hasHeight;
+    return keepsAspect && sides.width && sides.height;
 }
 
 bool BoxResize::isCorner() const {

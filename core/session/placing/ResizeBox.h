@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/model/ResizeHandle.h"
+#include "core/session/placing/FrameMapping.h"
 #include "core/snapping/SnapSettings.h"
 #include "platform/base/Geometry.h"
 
@@ -14,7 +15,7 @@ struct BoxResize {
     bool keepsAspect = false;
     bool wholePixels = false;
     bool anySize = false;  // of the side that follows in proportion; otherwise at least 1
-    bool hasWidth = true, hasHeight = true;  // otherwise that side stays, and the other is free
+    ResizableSides sides;  // where one stays, the other is free
     Rect start;
 
     ResizeAnchor anchor() const;

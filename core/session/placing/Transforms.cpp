@@ -151,8 +151,8 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
     auto [across, down] = resize.scale;
     if (rules.keepsAspect)
         across = down = std::abs(across - 1) >= std::abs(down - 1) ? across : down;
-    if (!rules.hasWidth) across = 1;
-    if (!rules.hasHeight) down = 1;
+    if (!rules.sides.width) across = 1;
+    if (!rules.sides.height) down = 1;
     const auto extent = [&](double old, double factor) {
         if (rules.anySize) return old * factor;
         return std::max(1.0, rules.wholePixels ? std::round(old * factor) : old * factor);
