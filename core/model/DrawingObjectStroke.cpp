@@ -386,9 +386,8 @@ class DrawingObject::KeptStroke {
     }
     Path outline() const {
         if (!geometry.is<NativeText>()) return get().area[0].path;
-        std::call_once(lettersUnited,
-                       [&] { united.emplace([&] { return unitedStrokes(get().area); }); });
-        return united->path();
+        std::call_once(lettersCleaned, [&] { clean.emplace([&] { return united(get().area); }); });
+        return clean->path();
     }
 
   private:
@@ -396,8 +395,8 @@ class DrawingObject::KeptStroke {
     StrokeStyle style;
     std::optional<StrokePart> stroke;  // nothing when it is too complex
 
-    mutable std::once_flag lettersUnited;
-    mutable std::optional<StrokeResult> united;
+    mutable std::once_flag lettersCleaned;
+    mutable std::optional<StrokeResult> clean;
 };
 
 // How long the outlines of a text are before it is stretched into its box.

@@ -300,7 +300,12 @@ TEST(DrawingObject, everyLetterHasItsStrokeInside) {
 }
 
 TEST(DrawingObject, lettersAreStrokedLikeTheirWholeOutline) {
-    DrawingObject text = blackText("AVA, oil\nfjord");
+    DrawingObject text = blackText("");
+    // Fonts of two formats, whose outlines run different ways, and letters that overlap.
+    const TextRun first{.text = "AVA, o", .font = {.family = "Liberation Sans"}};
+    TextRun second{.text = "il\nfjord", .font = {.family = "Nimbus Sans"}};
+    second.spacing = TextSpacing{.tracking = -150};
+    text.geometry = NativeText::placed({10, 10}, {first, second}, false);
     DrawingObject shape = text;
     shape.geometry = *CompoundPath::fromPath(text.geometry.path());
     const Rect box = text.geometry.path().boundingBox().inset(-9, -9);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdint>
-#include <numeric>
 #include <optional>
 
 #include "core/model/ShapeStroke.h"
@@ -102,24 +101,6 @@ region::Box boxOf(const Rect& rect) {
     return {rect.minX(), rect.minY(), rect.maxX(), rect.maxY()};
 }
 
-// Boxes that are connected by overlaps lie in one group.
-std::vector<std::vector<std::size_t>> overlappingGroups(const std::vector<region::Box>& boxes) {
-    std::vector<std::size_t> leader(boxes.size());
-    std::iota(leader.begin(), leader.end(), 0);
-    const auto find = [&](std::size_t i) {
-        while (leader[i] != i) i = leader[i] = leader[leader[i]];
-        return i;
-    };
-    region::forEachOverlap(boxes, [&](std::size_t i, std::size_t j) {
-        const auto [first, second] = std::minmax({find(i), find(j)});
-        leader[second] = first;
-    });
-    std::vector<std::vector<std::size_t>> groups(boxes.size());
-    for (std::size_t i = 0; i < boxes.size(); ++i) groups[find(i)].push_back(i);
-    std::erase_if(groups, [](const auto& group) { return group.empty(); });
-    return groups;
-}
-
 // Letters that are stroked as one, since they may overlap.
 struct Cluster {
     Letters letters;
@@ -143,7 +124,7 @@ std::vector<Cluster> clusters(const Letters& letters) {
         boxes.push_back(boxOf(letter.place.apply(box)));
     }
     std::vector<Cluster> clusters;
-    for (const std::vector<std::size_t>& group : overlappingGroups(boxes)) {
+    for (const std::vector<std::size_t>& group : region::overlappingGroups(boxes)) {
         Cluster& cluster = clusters.emplace_back();
         for (const std::size_t i : group) {
             cluster.letters.push_back(shown[i]);
@@ -190,22 +171,6 @@ std::vector<PlacedPath> letterStrokes(const NativeText& text, const StrokeStyle&
     for (const Cluster& cluster : all)
         if (!cluster.stroke.isEmpty()) strokes.push_back({cluster.stroke, cluster.origin()});
     return strokes;
-}
-
-Path unitedStrokes(const std::vector<PlacedPath>& strokes) {
-    constexpr std::size_t groupsPerThread = 8;
-    std::vector<region::Box> boxes;
-    for (const auto& [path, place] : strokes)
-        boxes.push_back(boxOf(path.controlPointBox().translated(place.x, place.y)));
-    const auto groups = overlappingGroups(boxes);
-    std::vector<PlacedPath> apart(groups.size());
-    inParallel(groups.size(), groupsPerThread, [&](std::size_t i) {
-        std::vector<PlacedPath> members;
-        for (const std::size_t member : groups[i]) members.push_back(strokes[member]);
-        apart[i] = members.size() == 1 ? members[0]
-                                       : PlacedPath{joined(members).normalized(FillRule::nonZero)};
-    });
-    return joined(apart);
 }
 
 }  // namespace zerafin

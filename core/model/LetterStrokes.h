@@ -10,7 +10,4 @@ namespace zerafin {
 // After an edit, only what changed is worked out. Throws PathTooComplex.
 std::vector<PlacedPath> letterStrokes(const NativeText&, const StrokeStyle&);
 
-// The same as one outline, without overlaps. Throws PathTooComplex.
-Path unitedStrokes(const std::vector<PlacedPath>&);
-
 }  // namespace zerafin

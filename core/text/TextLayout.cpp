@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <tuple>
 
 #include "core/text/NativeText.h"
 #include "platform/base/Cache.h"
 #include "platform/base/Text.h"
+#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 
@@ -247,13 +247,21 @@ const std::vector<TextLayout::RunInk>& TextLayout::runInks() const {
 
 Path TextLayout::unitedOutlines(bool includesMissing) const {
     Letters<Path> letters;
-    PathBuilder all;
-    visitGlyphs(
-        [&](const GlyphRun& run, const ShapedGlyph& glyph, const AffineTransform& placement) {
-            if (glyph.glyph == missingGlyph && !includesMissing) return;
-            all.append(letters.find(run, glyph.glyph, std::identity()), placement);
+    std::vector<PlacedPath> all;
+    visitGlyphs([&](const GlyphRun& run, const ShapedGlyph& glyph,
+                    const AffineTransform& placement) {
+        if (glyph.glyph == missingGlyph && !includesMissing) return;
+        const Path& letter = letters.find(run, glyph.glyph, [&](const Path& outline) {
+            return outline.transformed({placement.a, placement.b, placement.c, placement.d, 0, 0})
+                .value_or(Path());
         });
-    return withoutOverlaps(all.build());
+        all.push_back({letter, {placement.tx, placement.ty}});
+    });
+    try {
+        return united(all);
+    } catch (const PathTooComplex&) {
+        return joined(all);  // which covers the same area
+    }
 }
 
 const Path& TextLayout::outline() const {

@@ -279,7 +279,10 @@ std::optional<Path> FontFace::loadOutline(GlyphID id) const {
     Path path(std::move(outline.elements));
     const Rect box = path.boundingBox();
     if (box.isNull() || (box.width == 0 && box.height == 0)) return std::nullopt;
-    return path;
+    // Clockwise in all fonts, so that those of different formats can be joined.
+    const bool isReversed =
+        FT_Outline_Get_Orientation(&reader->glyph->outline) == FT_ORIENTATION_POSTSCRIPT;
+    return isReversed ? path.reversed() : path;
 }
 
 FontFace::Glyph FontFace::loadGlyph(GlyphID id) const {

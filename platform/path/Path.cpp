@@ -1,5 +1,7 @@
 #include "platform/path/Path.h"
 
+#include <algorithm>
+
 #include "platform/path/PathStorage.h"
 #include "platform/path/Segment.h"
 
@@ -156,6 +158,25 @@ std::optional<Path> Path::transformed(const AffineTransform& transform) const {
     placed->isNormalized =
         storage->isNormalized && keepsRegions(transform, result.controlPointBox());
     return result;
+}
+
+Path Path::reversed() const {
+    std::vector<PathElement> turned;
+    for (const auto& [contour, box] : contours()) {
+        const bool isClosed = contour.back().kind == PathElement::close;
+        const auto sides = contour.first(contour.size() - isClosed);
+        const Point start = sides.front().end(), end = sides.back().end();
+        turned.push_back({PathElement::move, {isClosed ? start : end}});
+        if (isClosed && end != start) turned.push_back({PathElement::line, {end}});
+        for (std::size_t i = sides.size() - 1; i > 0; i--) {
+            PathElement side = sides[i];
+            std::reverse(side.points, side.points + side.pointCount() - 1);
+            side.points[side.pointCount() - 1] = sides[i - 1].end();
+            if (i > 1 || !isClosed || side.kind != PathElement::line) turned.push_back(side);
+        }
+        if (isClosed) turned.push_back({PathElement::close, {}});
+    }
+    return Path(std::move(turned));
 }
 
 double Path::controlPolygonLength() const {

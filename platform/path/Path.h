@@ -37,6 +37,7 @@ struct PathContour {
 };
 
 struct StrokeOptions;
+struct PlacedPath;
 
 // What would take unreasonable time or memory: a region operation on shapes too entangled, a stroke
 // of too many pieces.
@@ -89,6 +90,9 @@ class Path {
     // Nothing when a coordinate would not be finite.
     std::optional<Path> transformed(const AffineTransform&) const;
 
+    // Every contour the other way round; closed ones begin where they did.
+    Path reversed() const;
+
     Path normalized(FillRule, PathBudget* = nullptr) const;
     Path united(const Path&, FillRule, PathBudget* = nullptr) const;
     Path intersection(const Path&, FillRule, PathBudget* = nullptr) const;
@@ -110,6 +114,7 @@ class Path {
     bool operator==(const Path&) const;
 
   private:
+    friend Path united(std::span<const PlacedPath>);
     struct Storage;
     static Path fromOutline(std::vector<PathElement>);  // of a region operation
     Path combined(const Path& other, region::Operation, FillRule, PathBudget*) const;

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "platform/path/PathMeasures.h"
+#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 namespace {
@@ -29,6 +30,13 @@ Path polygon(std::initializer_list<Point> points) {
 // The same elements, without what the path may remember of its making.
 Path rebuilt(const Path& path) {
     return Path(std::vector<PathElement>(path.elements().begin(), path.elements().end()));
+}
+
+bool runsClockwise(const Path& path) {
+    double doubled = 0;
+    forEachSegment(path.elements(), true,
+                   [&](const Segment& side) { doubled += side.doubledArea({}); });
+    return doubled < 0;
 }
 
 // Closed shapes that cross themselves, from a seed that is the same on every system.
@@ -367,6 +375,22 @@ TEST(PathRegions, divideAreaWithoutLossOrOverlap) {
             EXPECT_EQ(rebuilt(united).normalized(nonZero), united);
             EXPECT_EQ(rebuilt(united).normalized(evenOdd), united);
         }
+    }
+}
+
+// Some lie apart, some touch or overlap.
+TEST(PathRegions, uniteManyAtTheirPlaces) {
+    RandomShapes shapes(3);
+    for (const double step : {1., 0.01}) {
+        std::vector<PlacedPath> parts;
+        for (int i = 0; i < 60; i++) {
+            const Path shape = shapes.shape(step, true).normalized(nonZero);
+            parts.push_back({runsClockwise(shape) ? shape.reversed() : shape,
+                             {i % 10 * 7. - i % 3, i / 10 * 7. - i % 4}});
+        }
+        const Path whole = united(parts), expected = rebuilt(joined(parts)).normalized(nonZero);
+        EXPECT_NEAR(area(whole), area(expected), 1e-6);
+        EXPECT_NEAR(area(whole.subtracting(expected, evenOdd)), 0, 1e-6);
     }
 }
 

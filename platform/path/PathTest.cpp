@@ -81,6 +81,25 @@ TEST(Path, distanceIsThatToTheOutline) {
     EXPECT_EQ(builder.build().distance({2, 9}), 8);  // the way back is not part of an open contour
 }
 
+TEST(Path, isReversedInPlace) {
+    PathBuilder builder;
+    const auto build = [&](bool isReversed) {
+        if (!isReversed) {
+            builder.move({0, 0}), builder.line({4, 0}), builder.cubic({5, 1}, {5, 2}, {4, 3});
+            builder.close();
+            builder.move({7, 7}), builder.quadratic({8, 9}, {9, 7}), builder.line({9, 0});
+        } else {
+            builder.move({0, 0}), builder.line({4, 3}), builder.cubic({5, 2}, {5, 1}, {4, 0});
+            builder.close();
+            builder.move({9, 0}), builder.line({9, 7}), builder.quadratic({8, 9}, {7, 7});
+        }
+        return builder.build();
+    };
+    EXPECT_EQ(build(false).reversed(), build(true));
+    EXPECT_EQ(build(false).reversed().reversed(), build(false));
+    EXPECT_TRUE(Path().reversed().isEmpty());
+}
+
 TEST(Path, staysNormalizedWhenPlaced) {
     PathBuilder builder;
     builder.rectangle({0, 0, 10, 10});

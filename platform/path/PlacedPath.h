@@ -19,5 +19,8 @@ struct PlacedPath {
 
 // All as one path.
 Path joined(std::span<const PlacedPath>);
+// The area of normalised paths that all run the same way. Costs little where they lie apart. Throws
+// PathTooComplex.
+Path united(std::span<const PlacedPath>);
 
 }  // namespace zerafin

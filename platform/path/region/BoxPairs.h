@@ -120,4 +120,22 @@ void forEachOverlap(const std::vector<Box>& boxes, Visitor&& visit) {
     }
 }
 
+// Boxes that are connected by overlaps lie in one group.
+inline std::vector<std::vector<std::size_t>> overlappingGroups(const std::vector<Box>& boxes) {
+    std::vector<std::size_t> leader(boxes.size());
+    std::iota(leader.begin(), leader.end(), 0);
+    const auto find = [&](std::size_t i) {
+        while (leader[i] != i) i = leader[i] = leader[leader[i]];
+        return i;
+    };
+    forEachOverlap(boxes, [&](std::size_t i, std::size_t j) {
+        const auto [first, second] = std::minmax({find(i), find(j)});
+        leader[second] = first;
+    });
+    std::vector<std::vector<std::size_t>> groups(boxes.size());
+    for (std::size_t i = 0; i < boxes.size(); ++i) groups[find(i)].push_back(i);
+    std::erase_if(groups, [](const auto& group) { return group.empty(); });
+    return groups;
+}
+
 }  // namespace zerafin::region
