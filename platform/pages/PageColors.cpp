@@ -114,6 +114,10 @@ Color PageColors::color(GfxColorSpace& space, const GfxColor& color) {
                 return {ColorSpace::sRGB(), {light, light, light}, 1};
             }
             break;
+        case csCalGray: {
+            const double gamma = static_cast<GfxCalGrayColorSpace&>(space).getGamma();
+            return {ColorSpace::genericGray(), {std::pow(component(color.c[0]), gamma / 2.2)}, 1};
+        }
         case csLab:
             if (isD50(static_cast<GfxLabColorSpace&>(space)))
                 return {ColorSpace::lab(),

@@ -386,6 +386,20 @@ TEST(PageRenderer, replacesFontsThatCannotBeRead) {
     }
 }
 
+// Whatever its white point is, their white is that of the paper.
+TEST(PageRenderer, showsCalibratedGraysAsGrays) {
+    const auto page =
+        *document("/C cs 1 sc 0 0 100 50 re f .5 sc 0 50 100 50 re f",
+                  "/Resources<</ColorSpace<</C[/CalGray<</WhitePoint[.95 1 1.09]/Gamma 1.8>>]>>>>")
+             .page(1);
+    const Image image = pictureOf(100, 100, 0.02, [&](auto& context) { context.draw(page); });
+    const auto component = [&](int i) { return int(image.pixels()[i]); };
+    for (int i = 0; i < 3; i++) {
+        EXPECT_NEAR(component(i), 145, 2);
+        EXPECT_EQ(component(8 + i), 255);
+    }
+}
+
 TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
     const struct {
         double x0, r0, x1, r1;
