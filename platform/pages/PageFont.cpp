@@ -3,11 +3,13 @@
 #include <GlobalParams.h>
 #include <fofi/FoFiTrueType.h>
 #include <goo/gmem.h>
+#include <unicode/utf16.h>
 
 #include <fstream>
 #include <iterator>
 
 #include "platform/fonts/FontFace.h"
+#include "platform/fonts/InstalledFonts.h"
 
 namespace zerafin {
 namespace {
@@ -138,7 +140,14 @@ void PageFont::measure(const Gfx8BitFont& described) {
 std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text,
                                       const AffineTransform& placement) const {
     GlyphID glyph = code < glyphs.size() ? glyphs[code] : code;
-    if (mapsByText) glyph = text.empty() ? 0 : font.face()->glyphFor(text[0]);
+    if (mapsByText && !text.empty()) {
+        // A page may mix scripts that no single font has.
+        char16_t units[2];
+        int count = 0;
+        U16_APPEND_UNSAFE(units, count, text[0]);
+        const Font fitting(InstalledFonts::forCluster(font.face(), {units, std::size_t(count)}), 1);
+        return fitting.outline(fitting.face()->glyphFor(text[0]), placement);
+    }
     if (code < widths.size() && widths[code] > 0) {
         // A wider substitute is squeezed into its place.
         const double advance = font.advance(glyph);

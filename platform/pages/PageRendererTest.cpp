@@ -386,6 +386,24 @@ TEST(PageRenderer, replacesFontsThatCannotBeRead) {
     }
 }
 
+// No single font has all scripts: these are two letters that Helvetica lacks.
+TEST(PageRenderer, findsAFontForEachCharacter) {
+    const auto picture = [](const std::string& character) {
+        const auto page =
+            *document("BT /F 80 Tf 10 20 Td <0001> Tj ET", "/Resources<</Font<</F 5 0 R>>>>", "",
+                      {"<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H"
+                       "/ToUnicode 6 0 R/DescendantFonts[<</Type/Font/Subtype/CIDFontType2"
+                       "/BaseFont/Helvetica/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)"
+                       "/Supplement 0>>/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]>>",
+                       pdfStream("1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                 "1 beginbfchar <0001> <" +
+                                 character + "> endbfchar")})
+                 .page(1);
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    EXPECT_FALSE(picture("0E01") == picture("0E04"));
+}
+
 // Whatever its white point is, their white is that of the paper.
 TEST(PageRenderer, showsCalibratedGraysAsGrays) {
     const auto page =
