@@ -115,6 +115,7 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
     pageToDevice = bitmap.transform();
     antialiasing = true;
     text.build(), clippingText.build();
+    textClips = false;
     letterColors.clear();
     groups.clear();
     colors.measuresLight = false;
@@ -238,9 +239,15 @@ void PageOutput::drawChar(GfxState* state, double x, double y, double, double, d
 }
 
 void PageOutput::endString(GfxState* state) {
+    const int mode = state->getRender();
+    // Letters that are small drawings of their own are no clip. But Poppler fills text with a
+    // pattern by filling the clip that it leaves, and they have done it already.
+    const bool isDrawn = state->getFont() && state->getFont()->getType() == fontType3;
+    if (mode >= 4 && (!isDrawn || state->getFillColorSpace()->getMode() == csPattern))
+        textClips = true;  // even if it is blank
+
     if (text.isEmpty()) return;
     const Path string = text.build();
-    const int mode = state->getRender();
     if (mode == 0 || mode == 2 || mode == 4 || mode == 6) {
         useFill(state);
         canvas->fill(string, FillRule::nonZero);
@@ -249,13 +256,8 @@ void PageOutput::endString(GfxState* state) {
     if (mode >= 4) clippingText.append(string, transformOf(state->getCTM()));
 }
 
-void PageOutput::endTextObject(GfxState* state) {
-    // Poppler fills letters with a pattern by filling the clip that they leave. Letters that are
-    // small drawings of their own have done it already.
-    const bool isDone = state->getRender() >= 4 && state->getFont() &&
-                        state->getFont()->getType() == fontType3 &&
-                        state->getFillColorSpace()->getMode() == csPattern;
-    if (clippingText.isEmpty() && !isDone) return;
+void PageOutput::endTextObject(GfxState*) {
+    if (!std::exchange(textClips, false)) return;
     canvas->setTransform(pageToDevice);
     canvas->clip(clippingText.build(), FillRule::nonZero);
 }

@@ -122,6 +122,7 @@ class PageOutput final : public OutputDev {
     bool antialiasing = true;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
+    bool textClips = false;
     // Of letters that are drawn by content of their own, innermost last: the text's colour, for
     // those that have none of their own.
     std::vector<std::optional<Color>> letterColors;

@@ -404,6 +404,23 @@ TEST(PageRenderer, findsAFontForEachCharacter) {
     EXPECT_FALSE(picture("0E01") == picture("0E04"));
 }
 
+TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
+    for (const char* content : {"/Pattern cs /P scn BT /F 50 Tf 10 10 Td ( ) Tj ET",
+                                "BT /F 50 Tf 10 10 Td 7 Tr ( ) Tj ET 0 0 100 100 re f"}) {
+        const auto page =
+            *document(content,
+                      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>"
+                      "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGray"
+                      "/Coords[0 0 9 0]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]"
+                      "/N 1/C1[0]>>>>>>>>>>")
+                 .page(1);
+        const auto context = BitmapContext::create(100, 100, ColorSpace::sRGB());
+        context->draw(page);
+        for (const std::uint8_t component : context->image().pixels())
+            ASSERT_EQ(component, 0) << content;
+    }
+}
+
 // Whatever its white point is, their white is that of the paper.
 TEST(PageRenderer, showsCalibratedGraysAsGrays) {
     const auto page =
