@@ -291,7 +291,8 @@ void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                            GfxImageColorMap* map, bool interpolate, const int* maskColors,
                            bool isInline) {
-    drawPicture(state, {ref, isInline, interpolate, maskColors != nullptr}, [&] {
+    // Colours that are left out are no mask in this sense: other readers keep the current one.
+    drawPicture(state, {ref, isInline, interpolate, false}, [&] {
         return readPicture({*stream, width, height}, *map, colors, maskColors);
     });
 }

@@ -287,7 +287,7 @@ TEST(PageRenderer, showsPicturesThroughTheirOwnMasksOnly) {
     const std::string picture =
         "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
     const std::pair<const char*, int> cases[] = {
-        {"", 255}, {"/SMask 7 0 R", 127}, {"/Mask 8 0 R", 0}, {"/Mask[9 9]", 0}};
+        {"", 255}, {"/SMask 7 0 R", 127}, {"/Mask 8 0 R", 0}, {"/Mask[9 9]", 255}};
     for (const auto& [mask, expected] : cases) {
         SCOPED_TRACE(mask);
         const auto page =
