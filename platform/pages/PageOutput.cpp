@@ -114,6 +114,7 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
     canvas = &bitmap;
     pageToDevice = bitmap.transform();
     antialiasing = true;
+    paintsMesh = false;
     text.build(), clippingText.build();
     textClips = false;
     letterColors.clear();

@@ -33,10 +33,10 @@ class PageOutput final : public OutputDev {
     bool upsideDown() override { return false; }
     bool useDrawChar() override { return true; }
     bool interpretType3Chars() override { return true; }
-    bool useShadedFills(int type) override { return type >= 1 && type <= 3; }
+    bool useShadedFills(int) override { return true; }
     bool useTilingPatternFill() override { return true; }
     bool getVectorAntialias() override { return antialiasing; }
-    void setVectorAntialias(bool on) override { antialiasing = on; }
+    void setVectorAntialias(bool on) override;
 
     void saveState(GfxState*) override;
     void restoreState(GfxState*) override { canvas->restore(); }
@@ -55,6 +55,12 @@ class PageOutput final : public OutputDev {
     bool functionShadedFill(GfxState*, GfxFunctionShading*) override;
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
+    bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading*) override {
+        return beginMesh(state);
+    }
+    bool patchMeshShadedFill(GfxState* state, GfxPatchMeshShading*) override {
+        return beginMesh(state);
+    }
 
     bool beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
                         int) override;
@@ -102,6 +108,7 @@ class PageOutput final : public OutputDev {
     Image drawTile(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
                    const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);
+    bool beginMesh(GfxState*);
     void placePicture(const Image&, bool interpolate);
     struct PictureUse {
         Object* ref;
@@ -120,6 +127,7 @@ class PageOutput final : public OutputDev {
     Bitmap* canvas = nullptr;
     AffineTransform pageToDevice;
     bool antialiasing = true;
+    bool paintsMesh = false;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
     bool textClips = false;

@@ -155,6 +155,20 @@ ColorRamp PageOutput::ramp(GfxUnivariateShading& shading) {
     return {target, std::move(stops)};
 }
 
+// Leaves the mesh to Poppler, which fills many small shapes. They may overlap, but are painted as
+// one.
+bool PageOutput::beginMesh(GfxState* state) {
+    updatePatternOpacity(state);
+    paintsMesh = true;
+    return false;
+}
+
+// Poppler turns it off for each gradient, and on again as soon as that is painted.
+void PageOutput::setVectorAntialias(bool on) {
+    antialiasing = on;
+    if (on && std::exchange(paintsMesh, false)) clearPatternOpacity(nullptr);
+}
+
 bool PageOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
     useFill(state);
     const AffineTransform toUser = transformOf(shading->getMatrix());

@@ -435,6 +435,21 @@ TEST(PageRenderer, showsCalibratedGraysAsGrays) {
     }
 }
 
+// Its triangles overlap.
+TEST(PageRenderer, paintsMeshesAsOne) {
+    const std::string corners[] = {{0, 0, 0}, {0, '\xFF', 0}, {0, 0, '\xFF'}};
+    std::string mesh;
+    for (int i = 0; i < 6; i++) mesh += corners[i % 3] + '\0';
+    const auto page = *document("/H gs /S sh",
+                                "/Resources<</Shading<</S 5 0 R>>/ExtGState<</H<</ca .5>>>>>>", "",
+                                {pdfStream(mesh, "/ShadingType 4/ColorSpace/DeviceGray"
+                                                 "/BitsPerCoordinate 8/BitsPerComponent 8"
+                                                 "/BitsPerFlag 8/Decode[0 200 0 200 0 1]")})
+                           .page(1);
+    const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+    EXPECT_NEAR(image.pixels()[4 * 55], 128, 1);
+}
+
 TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
     const struct {
         double x0, r0, x1, r1;
