@@ -113,7 +113,8 @@ void PDFImportScanner::reportFlatContours(const Path& current) {
 
 void PDFImportScanner::paintStroke(const Path& current) {
     recordCoverage("stroked-paths", state.stroke.available);
-    const auto userPath = current.transformed(state.transform.inverted());
+    const auto userPath = (state.cap == LineCap::square ? withoutPoints(current) : current)
+                              .transformed(state.transform.inverted());
     const double cycle = std::accumulate(state.dash.begin(), state.dash.end(), 0.0);
     const bool hasTooManyDashes = !state.dash.empty() && userPath &&
                                   !(userPath->controlPolygonLength() / cycle <= maximumDashCycles);

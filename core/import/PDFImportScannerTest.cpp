@@ -45,6 +45,7 @@ TEST(PDFImportScanner, makesObjectsOfPaintedAreas) {
         {"non-zero", "0 0 90 90 re 10 10 9 9 re f", {"0 10 90 90 sRGB 0 0 0"}},
         {"even-odd", "0 0 90 90 re 10 10 9 9 re f*", {"0 10 90 90 ×2 sRGB 0 0 0"}},
         {"dashes", "4 w[6 3]0 d 0 50 m 30 50 l S", {"0 48 30 4 ×4 sRGB 0 0 0"}},
+        {"square caps", "4 w 2 J 50 50 m 50 50 l S 10 50 m 20 50 l S", {"8 48 14 4 sRGB 0 0 0"}},
         {"a phase", "4 w[6 3]6 d 0 50 m 12 50 l S", {"3 48 6 4 sRGB 0 0 0"}},
         {"solid again", "4 w[6 3]0 d[]0 d 0 50 m 30 50 l S", {"0 48 30 4 sRGB 0 0 0"}},
         {"a pen of the user's space",

@@ -63,7 +63,8 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
 
     double phase;
     const std::vector<double>& lengths = state.getLineDash(&phase);
-    return areaOf(canBeDashed(path, lengths, scale) ? path.dashed(phase, lengths) : path, options);
+    const Path line = options.cap == LineCap::square ? withoutPoints(path) : path;
+    return areaOf(canBeDashed(line, lengths, scale) ? line.dashed(phase, lengths) : line, options);
 }
 
 BlendMode blendModeOf(GfxBlendMode mode) {

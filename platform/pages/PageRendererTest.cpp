@@ -82,6 +82,10 @@ TEST(PageRenderer, drawsPagesLikeOurOwnArtwork) {
          }},
         {"dashes too fine to be seen", std::string("3 w [.000001] 0 d ") + waveContent + "S",
          [](DrawingContext& c) { fill(c, rgb(0, 0, 0), wave().stroked({.width = 3})); }},
+        {"only the line of two square caps, not the point", "8 w 2 J 9 9 m 9 9 l 30 50 m 60 50 l S",
+         [](DrawingContext& c) {
+             fill(c, rgb(0, 0, 0), Path::rectangle({26, 46, 38, 8}));
+         }},
         {"the thinnest line there is", std::string("0 w ") + waveContent + "S",
          [](DrawingContext& c) {
              fill(c, rgb(0, 0, 0), wave().stroked({.width = 1 / c.transform().a}));

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/path/Segment.h"
+
 namespace zerafin {
 namespace {
 
@@ -36,6 +38,22 @@ Path flatContours(const Path& path) {
     }
     finish();
     return lines.build();
+}
+
+Path withoutPoints(const Path& path) {
+    std::vector<PathElement> kept;
+    for (auto rest = path.elements(); !rest.empty();) {
+        const auto contour = firstContour(rest);
+        rest = rest.subspan(contour.size());
+        const Point start = contour[0].points[0];
+        const auto leaves = [&](const PathElement& element) {
+            return std::any_of(element.points, element.points + element.pointCount(),
+                               [&](Point p) { return p != start; });
+        };
+        if (std::ranges::any_of(contour, leaves))
+            kept.insert(kept.end(), contour.begin(), contour.end());
+    }
+    return Path(std::move(kept));
 }
 
 }  // namespace zerafin

@@ -8,4 +8,8 @@ namespace zerafin {
 // height are among them. Filled, they cover nothing, but readers of PDF show them as thin lines.
 Path flatContours(const Path&);
 
+// Without contours that stay at one point. Squares there would have no direction: in PDF only round
+// caps show such points.
+Path withoutPoints(const Path&);
+
 }  // namespace zerafin
