@@ -301,8 +301,9 @@ void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int wid
 
 void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
                                  int height, GfxImageColorMap* map, bool interpolate, Stream* mask,
-                                 int maskWidth, int maskHeight, bool maskInvert, bool) {
-    drawPicture(state, {ref, false, interpolate, true}, [&] {
+                                 int maskWidth, int maskHeight, bool maskInvert,
+                                 bool maskInterpolate) {
+    drawPicture(state, {ref, false, interpolate || maskInterpolate, true}, [&] {
         const PictureOpacity opacity = readStencil({*mask, maskWidth, maskHeight}, maskInvert);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
@@ -311,8 +312,9 @@ void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, i
 void PageOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* stream, int width,
                                      int height, GfxImageColorMap* map, bool interpolate,
                                      Stream* mask, int maskWidth, int maskHeight,
-                                     GfxImageColorMap* maskMap, bool) {
-    drawPicture(state, {ref, false, interpolate, true}, [&] {
+                                     GfxImageColorMap* maskMap, bool maskInterpolate) {
+    // Shadows are often one colour in a soft mask.
+    drawPicture(state, {ref, false, interpolate || maskInterpolate, true}, [&] {
         const PictureOpacity opacity = readOpacity({*mask, maskWidth, maskHeight}, *maskMap);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });

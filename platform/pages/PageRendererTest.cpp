@@ -572,6 +572,19 @@ TEST(PageRenderer, paintsLinesAsOpaqueAsLinesAre) {
 }
 
 // Colours that were mixed with black where the picture fades.
+// A shadow is one colour in a soft mask.
+TEST(PageRenderer, smoothsPicturesWhoseMaskIsSmooth) {
+    const std::string picture =
+        "/Subtype/Image/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Width ";
+    const auto page =
+        *document("100 0 0 100 0 0 cm /I Do", "/Resources<</XObject<</I 5 0 R>>>>", "",
+                  {pdfStream(std::string(1, '\0'), picture + "1/SMask 6 0 R"),
+                   pdfStream(std::string("\0\xFF", 2), picture + "2/Interpolate true")})
+             .page(1);
+    const Image image = pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    EXPECT_NEAR(image.pixels()[4 * 50], 128, 5);
+}
+
 TEST(PageRenderer, undoesTheMatteOfPictures) {
     const auto page =
         *document("100 0 0 100 0 0 cm /I Do", "/Resources<</XObject<</I 5 0 R>>>>", "",
