@@ -139,8 +139,8 @@ void PageFont::measure(const Gfx8BitFont& described) {
 
 std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text,
                                       const AffineTransform& placement) const {
-    GlyphID glyph = code < glyphs.size() ? glyphs[code] : code;
-    if (mapsByText && !text.empty()) {
+    if (mapsByText) {
+        if (text.empty()) return font.outline(0, placement);  // its codes are those of another font
         // A page may mix scripts that no single font has.
         char16_t units[2];
         int count = 0;
@@ -148,6 +148,7 @@ std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> te
         const Font fitting(InstalledFonts::forCluster(font.face(), {units, std::size_t(count)}), 1);
         return fitting.outline(fitting.face()->glyphFor(text[0]), placement);
     }
+    const GlyphID glyph = code < glyphs.size() ? glyphs[code] : code;
     if (code < widths.size() && widths[code] > 0) {
         // A wider substitute is squeezed into its place.
         const double advance = font.advance(glyph);

@@ -408,6 +408,22 @@ TEST(PageRenderer, findsAFontForEachCharacter) {
     EXPECT_FALSE(picture("0E01") == picture("0E04"));
 }
 
+// A substitute has other glyphs under the codes of the font that is missing.
+TEST(PageRenderer, showsNoOtherLettersForUnknownOnes) {
+    const auto picture = [](const std::string& code) {
+        const auto page =
+            *document("BT /F 80 Tf 10 20 Td <" + code + "> Tj ET",
+                      "/Resources<</Font<</F 5 0 R>>>>", "",
+                      {"<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H"
+                       "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica"
+                       "/CIDSystemInfo<</Registry(Other)/Ordering(Letters)/Supplement 0>>"
+                       "/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]>>"})
+                 .page(1);
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    EXPECT_TRUE(picture("0025") == picture("0030"));
+}
+
 TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
     for (const char* content : {"/Pattern cs /P scn BT /F 50 Tf 10 10 Td ( ) Tj ET",
                                 "BT /F 50 Tf 10 10 Td 7 Tr ( ) Tj ET 0 0 100 100 re f"}) {
@@ -444,12 +460,13 @@ TEST(PageRenderer, paintsMeshesAsOne) {
     const std::string corners[] = {{0, 0, 0}, {0, '\xFF', 0}, {0, 0, '\xFF'}};
     std::string mesh;
     for (int i = 0; i < 6; i++) mesh += corners[i % 3] + '\0';
-    const auto page = *document("/H gs /S sh",
-                                "/Resources<</Shading<</S 5 0 R>>/ExtGState<</H<</ca .5>>>>>>", "",
-                                {pdfStream(mesh, "/ShadingType 4/ColorSpace/DeviceGray"
-                                                 "/BitsPerCoordinate 8/BitsPerComponent 8"
-                                                 "/BitsPerFlag 8/Decode[0 200 0 200 0 1]")})
-                           .page(1);
+    const auto page =
+        *document("/H gs /S sh", "/Resources<</Shading<</S 5 0 R>>/ExtGState<</H<</ca .5>>>>>>", "",
+                  {pdfStream(mesh,
+                             "/ShadingType 4/ColorSpace/DeviceGray"
+                             "/BitsPerCoordinate 8/BitsPerComponent 8"
+                             "/BitsPerFlag 8/Decode[0 200 0 200 0 1]")})
+             .page(1);
     const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
     EXPECT_NEAR(image.pixels()[4 * 55], 128, 1);
 }
