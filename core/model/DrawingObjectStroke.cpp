@@ -11,6 +11,7 @@
 #include "core/model/PreparedStrokes.h"
 #include "core/model/ShapeStroke.h"
 #include "platform/base/Cache.h"
+#include "platform/base/HashMixer.h"
 #include "platform/base/Parallel.h"
 #include "platform/draw/Rectangles.h"
 
@@ -109,18 +110,17 @@ std::uint64_t fingerprint(const StrokeSource& source) {
     constexpr double fine = 0x1p16, cut = 0.3719;
     const Point start = source.start();
     const StrokeStyle& style = source.style;
-    std::uint64_t hash = std::uint64_t(style.alignment) * 2 + style.isDashed;
-    const auto add = [&](double value) {
-        hash = (hash ^ std::hash<double>()(std::floor(value * fine + cut))) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 29;
-    };
+    HashMixer hash;
+    hash.add(style.alignment);
+    hash.add(style.isDashed);
+    const auto add = [&](double value) { hash.add(std::floor(value * fine + cut)); };
     for (const double value : {style.weight, style.dash, style.gap}) add(value);
     for (const double thickness : source.thicknesses) add(thickness);
     for (const PathElement& element : source.outline.elements()) {
         const Point way = element.end() - start;
         if (element.kind != PathElement::close) add(way.x), add(way.y);
     }
-    return hash;
+    return hash.result();
 }
 
 // Strokes that were worked out. Drawing, measuring and exporting ask for the same ones again and
@@ -342,15 +342,14 @@ struct DrawingObject::StrokeBox {
   private:
     void measure(const DrawingObject& object) {
         const AffineTransform place = transform.affine();
-        const bool isCutOff = style.alignment != StrokeAlignment::center;
-        const bool isShape = !geometry.is<LineGeometry>() && !geometry.is<CompoundPath>() &&
-                             !geometry.is<NativeText>();
-        if (isShape && !style.isDashed && style.alignment == StrokeAlignment::inside) {
-            box = placedBox(geometry.path(), place);
-            return;
-        }
         if (geometry.is<NativeText>()) {
             box = boundingBox(object.paintedStroke(), place);
+            return;
+        }
+        const bool isCutOff = style.alignment != StrokeAlignment::center;
+        const bool isShape = !geometry.is<LineGeometry>() && !geometry.is<CompoundPath>();
+        if (isShape && !style.isDashed && style.alignment == StrokeAlignment::inside) {
+            box = placedBox(geometry.path(), place);
             return;
         }
         if (const auto known = knownOutline(geometry, style)) {

@@ -1,11 +1,11 @@
 #include "core/model/LetterStrokes.h"
 
 #include <cmath>
-#include <cstdint>
 #include <optional>
 
 #include "core/model/ShapeStroke.h"
 #include "platform/base/Cache.h"
+#include "platform/base/HashMixer.h"
 #include "platform/base/Parallel.h"
 #include "platform/path/region/BoxPairs.h"
 
@@ -36,22 +36,19 @@ struct Setting {
 
 struct SettingHash {
     std::size_t operator()(const Setting& setting) const {
-        std::size_t hash = setting.stroked.size();
-        const auto add = [&](std::size_t value) {
-            hash = (hash ^ value) * 0x9E3779B97F4A7C15;
-            hash ^= hash >> 29;
-        };
-        const auto addNumber = [&](double value) { add(std::hash<double>()(value)); };
-        addNumber(setting.style.weight);
-        add(std::size_t(setting.style.alignment));
-        for (const Letters* letters : {&setting.stroked, &setting.beside})
+        HashMixer hash;
+        hash.add(setting.style.weight);
+        hash.add(setting.style.alignment);
+        for (const Letters* letters : {&setting.stroked, &setting.beside}) {
+            hash.add(letters->size());
             for (const auto& [font, glyph, place] : *letters) {
-                add(glyph);
-                addNumber(font.size() * place.a);
-                addNumber(place.tx);
-                addNumber(place.ty);
+                hash.add(glyph);
+                hash.add(font.size() * place.a);
+                hash.add(place.tx);
+                hash.add(place.ty);
             }
-        return hash;
+        }
+        return hash.result();
     }
 };
 
@@ -97,10 +94,6 @@ Path stroke(const Setting& setting) {
     return **known;
 }
 
-region::Box boxOf(const Rect& rect) {
-    return {rect.minX(), rect.minY(), rect.maxX(), rect.maxY()};
-}
-
 // Letters that are stroked as one, since they may overlap.
 struct Cluster {
     Letters letters;
@@ -121,7 +114,7 @@ std::vector<Cluster> clusters(const Letters& letters) {
         const Rect box = letter.font.boundingBox(letter.glyph);
         if (box.isNull()) continue;
         shown.push_back(letter);
-        boxes.push_back(boxOf(letter.place.apply(box)));
+        boxes.push_back(region::Box::of(letter.place.apply(box)));
     }
     std::vector<Cluster> clusters;
     for (const std::vector<std::size_t>& group : region::overlappingGroups(boxes)) {
@@ -142,7 +135,7 @@ void findLettersBeside(std::vector<Cluster>& clusters) {
         if (!cluster.stroke.isEmpty()) {
             const Point origin = cluster.origin();
             const Rect stroke = cluster.stroke.controlPointBox().translated(origin.x, origin.y);
-            reach = reach.united(boxOf(stroke));
+            reach = reach.united(region::Box::of(stroke));
         }
         reaches.push_back(reach);
     }

@@ -199,9 +199,12 @@ class ObjectDrawing {
         const SavedState saved(context);
         if (part.clip)
             context.clip(part.clip->transformed(place).value_or(Path()), FillRule::evenOdd);
+        const auto placedArea = [&] {
+            return joined(part.area).transformed(place).value_or(Path());
+        };
         std::optional<Path> sharp;
         if (options.actualPixels && canStrokeBeSharp()) {
-            sharp = pixelAligned(joined(part.area).transformed(place).value_or(Path()), context);
+            sharp = pixelAligned(placedArea(), context);
             if (sharp) context.setAntialiasing(false);
         }
         if (const SolidPaint* solid = paint.solid()) {
@@ -212,8 +215,7 @@ class ObjectDrawing {
             context.concatenate(place);
             context.fill(part.area, part.rule);
         } else if (const GradientPaint* gradient = paint.gradient()) {
-            context.clip(sharp ? *sharp : joined(part.area).transformed(place).value_or(Path()),
-                         part.rule);
+            context.clip(sharp ? *sharp : placedArea(), part.rule);
             drawGradient(*gradient);
         }
     }

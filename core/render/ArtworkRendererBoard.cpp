@@ -37,11 +37,7 @@ class ObjectsDrawing {
                    [&](std::size_t i) { bounds[i] = objects[i].visualBounds(); });
     }
 
-    Rect extent() const {
-        Rect all = Rect::null();
-        for (const Rect& each : bounds) all = all.united(each);
-        return all;
-    }
+    Rect extent() const { return extent(0, objects.size()); }
 
     // False when memory was missing for some.
     bool draw(DrawingContext& context) const {
@@ -61,6 +57,12 @@ class ObjectsDrawing {
     }
 
   private:
+    Rect extent(std::size_t start, std::size_t end) const {
+        Rect all = Rect::null();
+        for (std::size_t i = start; i < end; i++) all = all.united(bounds[i]);
+        return all;
+    }
+
     // What the context can show, and a pixel more: edges may be moved onto pixels.
     static Rect visible(const DrawingContext& context) {
         return context.toUser(context.toDevice(context.clipBoundingBox()).inset(-1, -1));
@@ -91,9 +93,7 @@ class ObjectsDrawing {
 
     bool drawInParts(std::size_t start, std::size_t end, DrawingContext& context) const {
         std::atomic<bool> isComplete = true;
-        Rect area = Rect::null();
-        for (std::size_t i = start; i < end; i++) area = area.united(bounds[i]);
-        context.drawInParts(area, [&](DrawingContext& part) {
+        context.drawInParts(extent(start, end), [&](DrawingContext& part) {
             if (!draw(start, end, part)) isComplete = false;
         });
         return isComplete;

@@ -7,6 +7,7 @@
 
 #include "core/text/NativeText.h"
 #include "platform/base/Cache.h"
+#include "platform/base/HashMixer.h"
 #include "platform/base/Text.h"
 #include "platform/path/PlacedPath.h"
 
@@ -16,16 +17,13 @@ namespace {
 
 struct RunsHash {
     std::size_t operator()(const SharedList<TextRun>& runs) const {
-        std::size_t result = runs.size();
-        const auto mix = [&](std::size_t value) {
-            result = (result ^ value) * 0x9E3779B97F4A7C15 + (result >> 29);
-        };
+        HashMixer hash;
         for (const auto& run : runs) {
-            mix(std::hash<std::string>{}(run.text));
-            mix(std::hash<std::string>{}(run.font.face));
-            mix(std::hash<double>{}(run.font.size));
+            hash.add(run.text);
+            hash.add(run.font.face);
+            hash.add(run.font.size);
         }
-        return result;
+        return hash.result();
     }
 };
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/path/Segment.h"
-
 namespace zerafin {
 namespace {
 
@@ -26,33 +24,21 @@ std::optional<std::pair<Point, Point>> commonLine(std::span<const Point> points)
 
 Path flatContours(const Path& path) {
     PathBuilder lines;
-    std::vector<Point> contour;
-    const auto finish = [&] {
-        const auto line = contour.empty() ? std::nullopt : commonLine(contour);
-        if (line) lines.move(line->first), lines.line(line->second);
-        contour.clear();
-    };
-    for (const PathElement& element : path.elements()) {
-        if (element.kind == PathElement::move) finish();
-        contour.insert(contour.end(), element.points, element.points + element.pointCount());
+    std::vector<Point> points;
+    for (const auto& [contour, box] : path.contours()) {
+        points.clear();
+        for (const PathElement& element : contour)
+            points.insert(points.end(), element.points, element.points + element.pointCount());
+        if (const auto line = commonLine(points)) lines.move(line->first), lines.line(line->second);
     }
-    finish();
     return lines.build();
 }
 
 Path withoutPoints(const Path& path) {
     std::vector<PathElement> kept;
-    for (auto rest = path.elements(); !rest.empty();) {
-        const auto contour = firstContour(rest);
-        rest = rest.subspan(contour.size());
-        const Point start = contour[0].points[0];
-        const auto leaves = [&](const PathElement& element) {
-            return std::any_of(element.points, element.points + element.pointCount(),
-                               [&](Point p) { return p != start; });
-        };
-        if (std::ranges::any_of(contour, leaves))
+    for (const auto& [contour, box] : path.contours())
+        if (box.width != 0 || box.height != 0)
             kept.insert(kept.end(), contour.begin(), contour.end());
-    }
     return Path(std::move(kept));
 }
 

@@ -37,9 +37,9 @@ Path united(std::span<const PlacedPath> paths) {
     std::vector<region::Box> boxes;
     for (const PlacedPath& path : paths) {
         if (path.path.isEmpty()) continue;
-        const Rect box = path.path.controlPointBox().translated(path.place.x, path.place.y);
         shown.push_back(path);
-        boxes.push_back({box.minX(), box.minY(), box.maxX(), box.maxY()});
+        boxes.push_back(
+            region::Box::of(path.path.controlPointBox().translated(path.place.x, path.place.y)));
     }
     const auto groups = region::overlappingGroups(boxes);
     std::vector<PlacedPath> apart(groups.size());

@@ -13,6 +13,7 @@ namespace zerafin::region {
 struct Box {
     double left, low, right, high;
 
+    static Box of(const Rect& rect) { return {rect.minX(), rect.minY(), rect.maxX(), rect.maxY()}; }
     bool overlaps(const Box& other) const {  // or touches
         return left <= other.right && other.left <= right && low <= other.high && other.low <= high;
     }

@@ -11,7 +11,7 @@ std::vector<int> outerLoops(std::span<const Contour> loops) {
     std::vector<Box> boxes;
     std::vector<double> areas;
     for (const Contour& loop : loops) {
-        boxes.push_back({loop.box.minX(), loop.box.minY(), loop.box.maxX(), loop.box.maxY()});
+        boxes.push_back(Box::of(loop.box));
         areas.push_back(loop.doubledArea());
     }
     std::vector<int> outerLoops(loops.size(), -1);

@@ -26,7 +26,7 @@ Point mainDirection(std::span<const Contour> contours) {
 }
 
 Box Contour::boxAlong(Point direction) const {
-    if (direction == Point{1, 0}) return {box.minX(), box.minY(), box.maxX(), box.maxY()};
+    if (direction == Point{1, 0}) return Box::of(box);
     Box result = region::boxAlong(direction, segments[0].points);
     for (const Segment& segment : segments)
         result = result.united(region::boxAlong(direction, segment.points));
