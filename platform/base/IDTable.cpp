@@ -20,34 +20,34 @@ std::size_t hash(const UUID& id) {
 
 }  // namespace
 
-std::size_t IDTable::slotFor(const UUID& id) const {
-    const std::size_t mask = slots.size() - 1;
+std::size_t IDTable::placeFor(const UUID& id) const {
+    const std::size_t mask = places.size() - 1;
     std::size_t i = hash(id) & mask;
-    while (slots[i].isUsed && slots[i].id != id) i = (i + 1) & mask;
+    while (places[i].isUsed && places[i].id != id) i = (i + 1) & mask;
     return i;
 }
 
 void IDTable::reserve(std::size_t newCount) {
-    if (2 * newCount <= slots.size()) return;
-    std::vector<Slot> old(std::bit_ceil(std::max<std::size_t>(2 * newCount, 16)));
-    old.swap(slots);
-    for (const Slot& slot : old)
-        if (slot.isUsed) slots[slotFor(slot.id)] = slot;
+    if (2 * newCount <= places.size()) return;
+    std::vector<Place> old(std::bit_ceil(std::max<std::size_t>(2 * newCount, 16)));
+    old.swap(places);
+    for (const Place& place : old)
+        if (place.isUsed) places[placeFor(place.id)] = place;
 }
 
 bool IDTable::insert(const UUID& id, std::uint32_t number) {
     reserve(count + 1);
-    Slot& slot = slots[slotFor(id)];
-    if (slot.isUsed) return false;
-    slot = {id, number, true};
+    Place& place = places[placeFor(id)];
+    if (place.isUsed) return false;
+    place = {id, number, true};
     ++count;
     return true;
 }
 
 std::optional<std::size_t> IDTable::find(const UUID& id) const {
-    if (slots.empty()) return std::nullopt;
-    const Slot& slot = slots[slotFor(id)];
-    return slot.isUsed ? std::optional<std::size_t>(slot.number) : std::nullopt;
+    if (places.empty()) return std::nullopt;
+    const Place& place = places[placeFor(id)];
+    return place.isUsed ? std::optional<std::size_t>(place.number) : std::nullopt;
 }
 
 }  // namespace zerafin

@@ -27,15 +27,15 @@ class IDTable {
     std::size_t size() const { return count; }
 
   private:
-    struct Slot {
+    struct Place {
         UUID id;
         std::uint32_t number = 0;
         bool isUsed = false;
     };
     // That of the id, or the free one where it belongs. There is always a free one.
-    std::size_t slotFor(const UUID&) const;
+    std::size_t placeFor(const UUID&) const;
 
-    std::vector<Slot> slots;  // a power of two, at most half of them used
+    std::vector<Place> places;  // a power of two, at most half of them used
     std::size_t count = 0;
 };
 
