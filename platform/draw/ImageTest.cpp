@@ -105,5 +105,30 @@ TEST(Image, refusesWhatIsNotOneCompletePicture) {
     }
 }
 
+TEST(Image, passesOverFaultsThatLeavePixelsToShow) {
+    const std::string png = bytes(sixPixels().png()), photo = jpeg(1);
+    const auto changed = [](std::string file, std::string_view part, std::size_t offset) {
+        file[file.find(part) + offset] ^= 1;
+        return file;
+    };
+    const auto withSegment = [&](const std::string& segment) {
+        return photo.substr(0, 20) + segment + photo.substr(20);
+    };
+    using namespace std::string_literals;
+    const std::pair<const char*, std::string> cases[] = {
+        {"a later JFIF", changed(photo, "JFIF", 5)},
+        {"half a profile", withSegment("\xff\xe2\0\x14ICC_PROFILE\0\x01\x02half"s)},
+        {"an unknown colour transform", changed(jpeg(1, 4), "Adobe", 11)},
+        {"bytes between segments", withSegment("\0\0"s)},
+        {"a shortened JPEG", photo.substr(0, photo.size() - 6) + "\xff\xd9"},
+        {"a wrong sum of a PNG's chunk", changed(png, "IEND", 4)},
+        {"a wrong sum of a PNG's pixels", changed(png, "IEND", -9)},
+    };
+    for (const auto& [name, file] : cases) {
+        SCOPED_TRACE(name);
+        EXPECT_TRUE(Image::decode(Data(file)));
+    }
+}
+
 }  // namespace
 }  // namespace zerafin

@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <cstring>
 
-#include <jerror.h>
 #include <jpeglib.h>
 
 #include "platform/draw/ImageCodecs.h"
@@ -28,9 +27,7 @@ struct Decoder {
         jpeg.err = jpeg_std_error(&errors);
         jpeg.client_data = this;
         errors.error_exit = [](j_common_ptr state) { self(state).fail(); };
-        errors.emit_message = [](j_common_ptr state, int level) {
-            if (level < 0 && state->err->msg_code != JWRN_EXTRANEOUS_DATA) self(state).fail();
-        };
+        errors.emit_message = [](j_common_ptr, int) {};  // everybody shows what is left
         progress.progress_monitor = [](j_common_ptr state) {
             if (self(state).jpeg.input_scan_number > maximumScans) self(state).fail();
         };
@@ -62,10 +59,6 @@ struct Decoder {
         if (setjmp(failed)) return false;
         return jpeg_read_scanlines(&jpeg, &row, 1) == 1;
     }
-    bool finish() {
-        if (setjmp(failed)) return false;
-        return jpeg_finish_decompress(&jpeg);
-    }
 };
 
 }  // namespace
@@ -78,7 +71,6 @@ std::optional<ImageHeader> codecs::readJPEGHeader(std::span<const std::uint8_t> 
     while (at + 2 <= file.size()) {
         // Within coded pixels, 0xff is followed by 0; anywhere, it may be repeated.
         if (file[at] != 0xff || file[at + 1] == 0 || file[at + 1] == 0xff) {
-            if (!hasPixels && file[at] != 0xff) return std::nullopt;
             at++;
             continue;
         }
@@ -140,7 +132,6 @@ std::optional<Image> codecs::decodeJPEG(const Data& encoded, const ImageHeader& 
             pixels.push_back(255);
         }
     }
-    if (!decoder.finish()) return std::nullopt;
     if (!jpeg.arith_code && space.componentCount() == jpeg.num_components)
         file = {encoded,
                 header.width,

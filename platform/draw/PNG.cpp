@@ -46,6 +46,10 @@ struct Reader {
         if (!info || setjmp(png_jmpbuf(png))) return false;
         png_set_read_fn(png, this, read);
         png_set_user_limits(png, longestSide, longestSide);
+        // Faults that leave every pixel whole.
+        png_set_crc_action(png, PNG_CRC_WARN_USE, PNG_CRC_WARN_DISCARD);
+        png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+        png_set_option(png, PNG_MAXIMUM_INFLATE_WINDOW, PNG_OPTION_ON);
         png_read_info(png, info);
         png_set_expand(png);
         png_set_scale_16(png);
@@ -59,7 +63,6 @@ struct Reader {
         png_read_update_info(png, info);
         if (png_get_rowbytes(png, info) != rowBytes) return false;
         png_read_image(png, rows);
-        png_read_end(png, nullptr);
         return true;
     }
     std::span<const std::uint8_t> profile() const {
@@ -128,11 +131,10 @@ std::optional<ImageHeader> codecs::readPNGHeader(std::span<const std::uint8_t> f
         const std::size_t length = bigEndian(&file[at]);
         if (length > file.size() - at - 12) break;
         const std::uint8_t* content = &file[at + 8];
-        if (crc32(0, content - 4, length + 4) != bigEndian(content + length)) break;
-
         const std::string_view type(reinterpret_cast<const char*>(content) - 4, 4);
         if (!header) {
             if (type != "IHDR" || length != 13) break;
+            if (crc32(0, content - 4, length + 4) != bigEndian(content + length)) break;
             const std::uint32_t width = bigEndian(content), height = bigEndian(content + 4);
             if (width == 0 || height == 0 || width > INT32_MAX || height > INT32_MAX) break;
             header = {ImageFormat::png, static_cast<int>(width), static_cast<int>(height)};

@@ -169,6 +169,10 @@ TEST(ReferenceImages, standInTheMiddleAndFit) {
 
     TestSession session;
     EXPECT_FALSE(session.importReferenceImage(Data(picture().view().substr(1))));
+    std::string damaged(picture().view());
+    damaged.replace(damaged.find("IDAT") + 4, 4, "----");
+    EXPECT_TRUE(ReferenceImage::pixelSize(Data(damaged)));  // its header is fine
+    EXPECT_FALSE(session.importReferenceImage(Data(damaged)));
     ASSERT_TRUE(session.importReferenceImage(picture()));
     EXPECT_EQ(session.selectedObject()->geometry.as<ReferenceImage>()->data, picture());
     session.setLayerLocked(session.layer().id, true);

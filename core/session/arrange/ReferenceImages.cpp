@@ -6,9 +6,10 @@ bool DocumentSession::importReferenceImage(Data data) {
     const Command command(*this);
     cancelGesture();
     if (pointEditing() || !canDraw()) return false;
-    const auto pixels = ReferenceImage::pixelSize(data);
-    if (!pixels) return false;
-    const Rect place = ReferenceImage::placement(*pixels, artboard().bounds.size());
+    const auto picture = ReferenceImage::cachedImage(data);  // headers promise more than files hold
+    if (!picture) return false;
+    const Size pixels{double(picture->width()), double(picture->height())};
+    const Rect place = ReferenceImage::placement(pixels, artboard().bounds.size());
     const DrawingObject image{.id = UUID::random(),
                               .geometry = ReferenceImage{place, data},
                               .artboardID = artboard().id,
