@@ -130,5 +130,47 @@ TEST(Image, passesOverFaultsThatLeavePixelsToShow) {
     }
 }
 
+// The numbers are those that a browser shows.
+TEST(Image, showsPNGWithItsGammaAndPrimaries) {
+    const std::string plain =
+        bytes(Image(2, 1, ColorSpace::sRGB(), {80, 60, 175, 255, 255, 60, 0, 255}).png());
+    const std::string unlabelled = plain.substr(0, 33) + plain.substr(46);  // without sRGB
+    const auto numbers = [](std::initializer_list<std::uint32_t> values) {
+        std::string text;
+        for (const auto value : values) appendBigEndian(text, value);
+        return text;
+    };
+    const std::string linear = numbers({100'000}), usual = numbers({45'455}),
+                      displayP3 =
+                          numbers({31'270, 32'900, 68'000, 32'000, 26'500, 69'000, 15'000, 6'000});
+    const struct {
+        const char* name;
+        std::string file;
+        std::vector<int> first, second;
+    } cases[] = {
+        {"linear", withChunk(unlabelled, "gAMA", linear), {152, 133, 216}, {255, 133, 0}},
+        {"usual", withChunk(unlabelled, "gAMA", usual), {80, 60, 175}, {255, 60, 0}},
+        {"marked as sRGB", withChunk(plain, "gAMA", linear), {80, 60, 175}, {255, 60, 0}},
+        {"primaries alone", withChunk(unlabelled, "cHRM", displayP3), {80, 60, 175}, {255, 60, 0}},
+        {"wide and linear",
+         withChunk(withChunk(unlabelled, "cHRM", displayP3), "gAMA", linear),
+         {156, 132, 222},
+         {255, 124, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto image = Image::decode(Data(c.file));
+        ASSERT_TRUE(image);
+        for (int pixel = 0; pixel < 2; pixel++) {
+            Color color{image->colorSpace()};
+            for (int i = 0; i < 3; i++)
+                color.components[i] = image->pixels()[4 * pixel + i] / 255.0;
+            const auto shown = color.converted(ColorSpace::sRGB()).components;
+            for (int i = 0; i < 3; i++)
+                EXPECT_NEAR(255 * shown[i], (pixel == 0 ? c.first : c.second)[i], 1.5);
+        }
+    }
+}
+
 }  // namespace
 }  // namespace zerafin

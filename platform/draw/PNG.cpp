@@ -2,10 +2,13 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <csetjmp>
 #include <cstring>
 #include <stdexcept>
 
+#include "platform/color/Colorimetry.h"
+#include "platform/color/ScreenProfile.h"
 #include "platform/draw/ImageCodecs.h"
 
 namespace zerafin {
@@ -29,6 +32,7 @@ struct Reader {
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     std::span<const std::uint8_t> rest;
+    std::vector<std::uint8_t> encodedValues;
 
     explicit Reader(std::span<const std::uint8_t> bytes) : rest(bytes) {}
     ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
@@ -52,10 +56,44 @@ struct Reader {
         png_set_option(png, PNG_MAXIMUM_INFLATE_WINDOW, PNG_OPTION_ON);
         png_read_info(png, info);
         png_set_expand(png);
-        png_set_scale_16(png);
-        png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
+        if (hasOtherCurve()) {
+            png_set_expand_16(png);
+            png_set_read_user_transform_fn(png, useCurveOfSRGB);
+            png_set_user_transform_info(png, this, 8, 0);
+        } else {
+            png_set_scale_16(png);
+        }
+        png_set_add_alpha(png, 0xffff, PNG_FILLER_AFTER);
         png_set_interlace_handling(png);
         return true;
+    }
+    // Profiles and the mark of sRGB count more than the gamma, and primaries count only beside it.
+    bool hasGamma() const {
+        return !png_get_valid(png, info, PNG_INFO_iCCP | PNG_INFO_sRGB) &&
+               png_get_valid(png, info, PNG_INFO_gAMA);
+    }
+    // Notes what sRGB has in place of each 16-bit value. Alone, a gamma near 2.2 stands for sRGB.
+    bool hasOtherCurve() {
+        constexpr double tolerance = 0.05;
+        double gamma;
+        if (!hasGamma() || !png_get_gAMA(png, info, &gamma)) return false;
+        if (!png_get_valid(png, info, PNG_INFO_cHRM) && std::abs(gamma * 2.2 - 1) < tolerance)
+            return false;
+        encodedValues.resize(1 << 16);
+        for (std::size_t i = 0; i < encodedValues.size(); i++)
+            encodedValues[i] = static_cast<std::uint8_t>(
+                std::lround(255 * encodedFromLinear(std::pow(i / 65535.0, 1 / gamma))));
+        return true;
+    }
+    // From 16 bits, of which dark linear pictures need all, to 8.
+    static void useCurveOfSRGB(png_structp png, png_row_infop row, png_bytep data) {
+        const auto& encoded = static_cast<Reader*>(png_get_user_transform_ptr(png))->encodedValues;
+        const std::size_t channels = row->channels, count = row->width * channels;
+        for (std::size_t i = 0; i < count; i++) {
+            const int value = data[2 * i] << 8 | data[2 * i + 1];
+            const bool isAlpha = i % channels == channels - 1;
+            data[i] = isAlpha ? static_cast<std::uint8_t>((value + 128) / 257) : encoded[value];
+        }
     }
     void convertToRGB() { png_set_gray_to_rgb(png); }
     bool readPixels(png_bytepp rows, std::size_t rowBytes) {
@@ -65,13 +103,18 @@ struct Reader {
         png_read_image(png, rows);
         return true;
     }
-    std::span<const std::uint8_t> profile() const {
+    Data profile() const {
         png_charp name;
         png_bytep bytes;
         png_uint_32 size;
         int compression;
-        if (!png_get_iCCP(png, info, &name, &compression, &bytes, &size)) return {};
-        return {bytes, size};
+        if (png_get_iCCP(png, info, &name, &compression, &bytes, &size))
+            return Data(std::span(bytes, size));
+        Chromaticity white, red, green, blue;
+        if (!hasGamma() || !png_get_cHRM(png, info, &white.x, &white.y, &red.x, &red.y, &green.x,
+                                         &green.y, &blue.x, &blue.y))
+            return {};
+        return screenProfile(white, {red, green, blue}).value_or(Data());
     }
 };
 
@@ -157,7 +200,8 @@ std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& h
     if (!reader.readInfo()) return std::nullopt;
 
     const bool isGray = !(png_get_color_type(reader.png, reader.info) & PNG_COLOR_MASK_COLOR);
-    ColorSpace space = spaceOfPixels(isGray ? ColorModel::gray : ColorModel::rgb, reader.profile());
+    ColorSpace space =
+        spaceOfPixels(isGray ? ColorModel::gray : ColorModel::rgb, reader.profile().span());
     if (isGray && space.model() != ColorModel::gray) reader.convertToRGB();
 
     const std::size_t size = space.componentCount() + 1, rowBytes = header.width * size;
