@@ -285,7 +285,8 @@ TEST(PDFImportForms, countWhatRefusedGroupsHold) {
         scanForm("0 0 9 9 re f 0 0 9 9 re S/X Do",
                  form("0 0 m 9 0 l 9 9 l f", "/BBox[0 0 9 9]/Group<</S/Transparency>>"));
     EXPECT_EQ(scan.objects.size(), 2);
-    for (const char* feature : {"form-xobjects", "line-segments", "painted-paths", "filled-paths"})
+    for (const char* feature :
+         {"form-xobjects", "line-segments", "painted-paths", "filled-paths", "transparency-group"})
         EXPECT_EQ(scan.coverage.at(feature), false) << feature;
     EXPECT_TRUE(scan.supportedCoverage.contains("filled-paths"));
     EXPECT_TRUE(scan.coverage.at("stroked-paths"));
@@ -318,6 +319,27 @@ TEST(PDFImportPageGroup, admitsPaintOfItsOwnSpace) {
         EXPECT_EQ(scan.objects.size(), c.objects);
         EXPECT_EQ(scan.issues.empty(), !*c.issue);
         EXPECT_THAT(scan.issues.empty() ? "" : scan.issues[0], EndsWith(c.issue));
+    }
+}
+
+TEST(PDFImportPageGroup, countsRefusedPaintAsLost) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"0 0 9 9 re f", "filled-paths"},
+        {"0 0 9 9 re S", "stroked-paths"},
+        {"0 0 9 9 re f", "transparency-group"},
+        {"/S sh", "shadings"},
+        {"1 0 0 rg/G gs 0 0 9 9 re f", "transparency"},
+        {"1 0 0 rg/G gs 0 0 9 9 re f", "blend-modes"},
+    };
+    for (const auto& [content, feature] : cases) {
+        SCOPED_TRACE(feature);
+        const bool isShading = std::string_view(feature) == "shadings";  // of red, green and blue
+        const PageScan scan = scanForm(content, form(""),
+                                       isShading ? "/Group<</S/Transparency/CS/DeviceGray>>"
+                                                 : "/Group<</S/Transparency/CS/DeviceRGB>>");
+        EXPECT_THAT(scan.objects, IsEmpty());
+        EXPECT_THAT(scan.coverage, Contains(Pair(feature, false)));
+        EXPECT_FALSE(scan.supportedCoverage.contains(feature));
     }
 }
 

@@ -187,8 +187,10 @@ void PDFImportScanner::concatenate(std::string_view) {
             state.transform);
     const auto isUsable = [](double value) { return std::abs(value) <= 1e10; };
     if (std::abs(next.determinant()) < 1e-12 || !isUsable(next.a) || !isUsable(next.b) ||
-        !isUsable(next.c) || !isUsable(next.d) || !isUsable(next.tx) || !isUsable(next.ty))
+        !isUsable(next.c) || !isUsable(next.d) || !isUsable(next.tx) || !isUsable(next.ty)) {
+        recordCoverage("transforms", false);
         return refuseState("Singular or excessive transform.");
+    }
     state.transform = next;
     recordCoverage("transforms", true);
 }

@@ -109,12 +109,13 @@ class PDFImportScanner : PDFContentState {
     void setPendingClip(std::string_view);
     void paint(std::string_view);
     void paintPath(bool fill, bool stroke, bool evenOdd);
-    void paintFill(const Path&, FillRule);
-    void reportFlatContours(const Path&);
-    void paintStroke(const Path&);
+    // Whether all that shows of the paint was kept. What wasn't has been told as an issue.
+    bool paintFill(const Path&, FillRule);
+    bool paintStroke(const Path&);
+    bool losesFlatContours(const Path&);
     void applyPendingClip(const Path&);
     // Area and colour are worked out only if the page admits the paint.
-    void appendPaintedPath(const std::function<Path()>& makeArea, SourceColor, double alpha);
+    bool appendPaintedPath(const std::function<Path()>& makeArea, SourceColor, double alpha);
     void setLineStyle(std::string_view);
     void setDash(std::string_view);
 
@@ -138,6 +139,7 @@ class PDFImportScanner : PDFContentState {
     void drawXObject(std::string_view);
     void drawForm(const PDFObject& stream);
     void drawFormContent(const PDFObject& stream);
+    void refuseForm(std::string_view issue);
     bool enterForm(const PDFObject& dictionary);
     bool beginShadingForm(const PDFObject& group);
     bool finishShadingForm();  // false when it was refused

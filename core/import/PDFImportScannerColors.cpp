@@ -127,9 +127,9 @@ std::string PDFImportScanner::applyStateEntry(std::string_view key, const PDFObj
     const std::string invalid = "invalid " + std::string(key);
     if (key == "SA") return value.boolean() ? "" : invalid;
     if (key == "LW" || key == "ML" || key == "LC" || key == "LJ") {
-        if (!applyLineParameter(key, value)) return invalid;
-        recordCoverage("stroke-style", true);
-        return {};
+        const bool isApplied = applyLineParameter(key, value);
+        recordCoverage("stroke-style", isApplied);
+        return isApplied ? "" : invalid;
     }
     return "extended graphics-state /" + std::string(key);
 }
@@ -138,12 +138,10 @@ std::string PDFImportScanner::applyAlpha(double& alpha, const PDFObject& value) 
     const auto number = value.number();
     if (!number || !(*number >= 0 && *number <= 1)) return "invalid paint alpha";
     alpha = *number;
-    if (alpha != 1) {
-        recordCoverage("transparency", true);
+    if (alpha != 1)
         recordOutcome(
             "paint transparency", CoverageStatus::supported,
             "Independent PDF fill/stroke alpha retained per paint, with Normal compositing.");
-    }
     return {};
 }
 
@@ -186,9 +184,11 @@ void PDFImportScanner::analysePageGroup(const PDFObject& pageDictionary,
                          (knockout.isNull() || knockout.boolean() == false);
     const auto space =
         isPlain ? PDFImportColorSpace::parse(group["CS"], content, colors) : std::nullopt;
-    if (!space || space->space == SourceColor::Space::lab)
+    if (!space || space->space == SourceColor::Space::lab) {
+        recordCoverage("transparency-group", false);
         return refuseState(
             "Page transparency groups with unsupported blending require preserved PDF appearance.");
+    }
 
     pageBlendSpace = space;
     if (space->space == SourceColor::Space::iccCMYK && space->profile) {
@@ -218,13 +218,16 @@ void PDFImportScanner::analysePageGroup(const PDFObject& pageDictionary,
 
 bool PDFImportScanner::checkPaintContext(SourceColor::Space space,
                                          const std::optional<Data>& profile, double alpha) {
-    if (!pageBlendSpace) return true;
-    const bool isAdmitted = (alpha == 1 || cmykBlendingProfile) && space == pageBlendSpace->space &&
-                            profile == pageBlendSpace->profile;
-    if (!isAdmitted)
+    const bool isAdmitted =
+        !pageBlendSpace || ((alpha == 1 || cmykBlendingProfile) && space == pageBlendSpace->space &&
+                            profile == pageBlendSpace->profile);
+    if (alpha != 1) recordCoverage("transparency", isAdmitted);
+    if (pageBlendSpace) recordCoverage("transparency-group", isAdmitted);
+    if (!isAdmitted) {
+        if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", false);
         addIssue(
             "Paint with transparency or a different color space in the page group was omitted.");
-    recordCoverage("transparency-group", isAdmitted);
+    }
     return isAdmitted;
 }
 

@@ -46,7 +46,7 @@ void PDFImportScanner::drawXObject(std::string_view) {
 
 void PDFImportScanner::drawForm(const PDFObject& stream) {
     if (forms.size() >= maximumNestedForms || forms.contains(stream))
-        return addIssue("Cyclic or excessively nested Form XObject.");
+        return refuseForm("Cyclic or excessively nested Form XObject.");
     PDFContentState form{.state = state, .markedBaseDepth = markedContent.size()};
     PDFContentState& current = *this;
     std::swap(current, form);
@@ -61,18 +61,19 @@ void PDFImportScanner::drawFormContent(const PDFObject& stream) {
     if (!enterForm(dictionary)) return;
     if (!group.isNull() && !beginShadingForm(group)) {
         PDFInspector::scanForm(stream, scanner->content(), omitted);
-        return addIssue("Form transparency group requires preserved appearance.");
+        recordCoverage("transparency-group", false);
+        return refuseForm("Form transparency group requires preserved appearance.");
     }
 
     const auto data = stream.streamData(remainingBytes() + 1);
     if (!data) {
         shadingForm.reset();
-        return addIssue("Unreadable Form stream.");
+        return refuseForm("Unreadable Form stream.");
     }
     decodedBytes += static_cast<std::int64_t>(data->size());
 
     if (!scan(ContentStream(*data, dictionary["Resources"], &scanner->content())))
-        addIssue("Content scan stopped; later artwork may be omitted.");
+        refuseForm("Content scan stopped; later artwork may be omitted.");
 
     if (textPosition.active || markedContent.size() != markedBaseDepth) {
         addIssue("Unterminated Form text or marked-content scope prevents complete text coverage.");
@@ -85,9 +86,14 @@ void PDFImportScanner::drawFormContent(const PDFObject& stream) {
     }
 }
 
+void PDFImportScanner::refuseForm(std::string_view issue) {
+    recordCoverage("form-xobjects", false);
+    addIssue(issue);
+}
+
 // Takes over the form's own coordinates and its box as a clip.
 bool PDFImportScanner::enterForm(const PDFObject& dictionary) {
-    const auto refuse = [this](const char* issue) { return addIssue(issue), false; };
+    const auto refuse = [this](const char* issue) { return refuseForm(issue), false; };
     if (const PDFObject matrix = dictionary["Matrix"]; matrix.isArray()) {
         if (matrix.size() != 6) return refuse("Invalid Form matrix.");
         const auto n = pdfNumberArray(dictionary, "Matrix", 6);
@@ -148,6 +154,7 @@ bool PDFImportScanner::finishShadingForm() {
                       " shading with editable source stops and group opacity.");
     for (const char* feature : {"blend-modes", "shadings", "form-xobjects"})
         recordCoverage(feature, true);
+    if (form.opacity != 1) recordCoverage("transparency", true);
     return true;
 }
 
@@ -175,7 +182,8 @@ void PDFImportScanner::importShading() {
 
     PDFImportShading shading = PDFImportShading::parse(resource, scanner->content(), colors);
     const PDFImportColorSpace& space = shading.colorSpace;
-    if (!checkPaintContext(space.space, space.profile, state.fill.alpha)) return;
+    if (!checkPaintContext(space.space, space.profile, state.fill.alpha))
+        return recordCoverage("shadings", false);
     for (auto& stop : shading.stops) stop.color.previewEncoding = groupPreview;
 
     // The object keeps the shading's own coordinates and gets their transform.
@@ -206,7 +214,7 @@ void PDFImportScanner::importShading() {
         shadingForm->artwork = std::move(object);
         return;
     }
-    if (!appendObject(std::move(object))) return;
+    if (!appendObject(std::move(object))) return recordCoverage("shadings", false);
     if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", true);
     recordCoverage("shadings", true);
     recordCoverage("color-spaces", true);

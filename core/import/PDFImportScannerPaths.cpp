@@ -73,46 +73,45 @@ void PDFImportScanner::paintPath(bool fill, bool stroke, bool evenOdd) {
     stroke &= canImport;
 
     const bool isAvailable = !state.unavailable && !pathUnavailable;
-    if (fill || stroke) recordCoverage("painted-paths", isAvailable);
-    if (isAvailable) {
-        if (fill) paintFill(current, evenOdd ? FillRule::evenOdd : FillRule::nonZero);
-        if (stroke) paintStroke(current);
-        if (fill && !stroke) reportFlatContours(current);
-    } else {
-        if (fill) recordCoverage("filled-paths", false);
-        if (stroke) recordCoverage("stroked-paths", false);
-        if (fill || stroke)
-            addIssue("Path paint depends on unsupported graphics state and was omitted.");
-    }
+    if (!isAvailable && (fill || stroke))
+        addIssue("Path paint depends on unsupported graphics state and was omitted.");
+    const auto record = [this](const char* feature, bool isKept) {
+        for (const char* each : {"painted-paths", feature}) recordCoverage(each, isKept);
+    };
+    if (fill)
+        record("filled-paths",
+               isAvailable && paintFill(current, evenOdd ? FillRule::evenOdd : FillRule::nonZero));
+    if (stroke) record("stroked-paths", isAvailable && paintStroke(current));
+    if (isAvailable && fill && !stroke && losesFlatContours(current)) record("filled-paths", false);
     if (pendingClip) applyPendingClip(current);
     pathUnavailable = false;
     pendingClip.reset();
 }
 
-void PDFImportScanner::paintFill(const Path& current, FillRule rule) {
-    recordCoverage("filled-paths", state.fill.available);
+bool PDFImportScanner::paintFill(const Path& current, FillRule rule) {
     if (!state.fill.available) {
         addIssue("Fill using " + state.fill.failure + " was omitted.");
-        return recordOutcome("color/pattern", CoverageStatus::unsupported, state.fill.failure);
+        recordOutcome("color/pattern", CoverageStatus::unsupported, state.fill.failure);
+        return false;
     }
-    appendPaintedPath([&] { return current.normalized(rule); }, state.fill.color, state.fill.alpha);
+    return appendPaintedPath([&] { return current.normalized(rule); }, state.fill.color,
+                             state.fill.alpha);
 }
 
 // Shapes without area are shown as thin lines, unless a stroke covers them.
-void PDFImportScanner::reportFlatContours(const Path& current) {
+bool PDFImportScanner::losesFlatContours(const Path& current) {
     const Path lines = flatContours(current);
-    if (lines.isEmpty() || !state.fill.available) return;
+    if (lines.isEmpty() || !state.fill.available) return false;
     constexpr double thin = 0.01;
     try {
-        if (!lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd)) return;
+        if (!lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd)) return false;
     } catch (const PathTooComplex&) {
     }
     addIssue("A filled shape without width or height, which shows as a thin line, was omitted.");
-    recordCoverage("filled-paths", false);
+    return true;
 }
 
-void PDFImportScanner::paintStroke(const Path& current) {
-    recordCoverage("stroked-paths", state.stroke.available);
+bool PDFImportScanner::paintStroke(const Path& current) {
     const auto userPath = (state.cap == LineCap::square ? withoutPoints(current) : current)
                               .transformed(state.transform.inverted());
     const double cycle = std::accumulate(state.dash.begin(), state.dash.end(), 0.0);
@@ -121,10 +120,10 @@ void PDFImportScanner::paintStroke(const Path& current) {
     if (!state.stroke.available || state.width <= 0 || hasTooManyDashes) {
         addIssue("Stroke using " + state.stroke.failure +
                  " or a device-dependent hairline was omitted.");
-        return recordOutcome("stroke color/pattern", CoverageStatus::unsupported,
-                             state.stroke.failure);
+        recordOutcome("stroke color/pattern", CoverageStatus::unsupported, state.stroke.failure);
+        return false;
     }
-    if (!userPath) return;
+    if (!userPath) return false;
     const auto outline = [&] {
         const Path line =
             state.dash.empty() ? *userPath : userPath->dashed(state.phase, state.dash);
@@ -132,7 +131,7 @@ void PDFImportScanner::paintStroke(const Path& current) {
             .transformed(state.transform)
             .value_or(Path());
     };
-    appendPaintedPath(outline, state.stroke.color, state.stroke.alpha);
+    return appendPaintedPath(outline, state.stroke.color, state.stroke.alpha);
 }
 
 void PDFImportScanner::applyPendingClip(const Path& current) {
@@ -144,39 +143,43 @@ void PDFImportScanner::applyPendingClip(const Path& current) {
         }
     } catch (const PathTooComplex&) {
     }
+    recordCoverage("clipping", false);
     refuseState(
         "An unsupported clip prevents later editable paint until graphics-state restoration.");
 }
 
-void PDFImportScanner::appendPaintedPath(const std::function<Path()>& makeArea, SourceColor color,
+bool PDFImportScanner::appendPaintedPath(const std::function<Path()>& makeArea, SourceColor color,
                                          double alpha) {
     color.alpha *= alpha;
-    if (!checkPaintContext(color.space, color.iccProfile, color.alpha)) return;
+    if (!checkPaintContext(color.space, color.iccProfile, color.alpha)) return false;
 
     std::optional<CompoundPath> compound;
     try {
         const Path visible =
             snappedToWholeNumbers(makeArea().intersection(state.clip, FillRule::evenOdd));
-        if (visible.isEmpty()) return;
+        if (visible.isEmpty()) return true;
         if (objects.size() < maximumObjects) compound = CompoundPath::fromPath(visible);
     } catch (const PathTooComplex&) {
     }
     if (!compound) {
         addIssue("A painted path exceeds supported contour/anchor limits or is degenerate.");
-        return recordCoverage("painted-paths", false);
+        return false;
     }
 
     color.previewEncoding = groupPreview;
     const SourceColor::Space space = color.space;
     DrawingObject object = importedObject(std::move(*compound), std::move(color), state.blendMode);
-    if (!object.isValid())
-        return addIssue("A path cannot be represented as valid editable geometry.");
-    if (!appendObject(std::move(object))) return;
+    if (!object.isValid()) {
+        addIssue("A path cannot be represented as valid editable geometry.");
+        return false;
+    }
+    if (!appendObject(std::move(object))) return false;
     if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", true);
     recordOutcome(
         "solid color",
         space == SourceColor::Space::lab ? CoverageStatus::partial : CoverageStatus::supported,
         "Editable " + std::string(title(space)) + " components/profile and paint alpha retained.");
+    return true;
 }
 
 void PDFImportScanner::setLineStyle(std::string_view name) {
@@ -200,18 +203,22 @@ void PDFImportScanner::setLineStyle(std::string_view name) {
 void PDFImportScanner::setDash(std::string_view) {
     const auto phase = popNumbers(1);
     if (!phase) return;
+    const auto refuse = [this](const char* issue) {
+        recordCoverage("stroke-style", false);
+        refuseState(issue);
+    };
     const PDFObject array = scanner->popArray();
     if (!array.isArray() || array.size() > maximumDashLengths)
-        return refuseState("Unsupported dash array.");
+        return refuse("Unsupported dash array.");
     std::vector<double> lengths;
     for (std::size_t i = 0; i < array.size(); ++i) {
         const auto length = array[i].number();
         if (!length || !(*length >= 0 && *length <= maximumDashLength))
-            return refuseState("Invalid dash lengths.");
+            return refuse("Invalid dash lengths.");
         lengths.push_back(*length);
     }
     if (!lengths.empty() && std::ranges::all_of(lengths, [](double length) { return length == 0; }))
-        return refuseState("Zero-length dash array.");
+        return refuse("Zero-length dash array.");
     state.dash = std::move(lengths);
     state.phase = (*phase)[0];
     recordCoverage("stroke-style", true);

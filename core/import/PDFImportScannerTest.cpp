@@ -239,14 +239,15 @@ TEST(PDFImportScanner, tellsWhatItKept) {
     const PageScan scan = scanPage(onePagePDF(
         "1 0 0 1 0 0 cm 0 0 9 9 re W n 0 0 9 9 re f /Pattern cs 0 0 m 9 9 l 9 0 l f 0 w 0 0 m S"));
     const std::map<std::string, bool> coverage = {
-        {"transforms", true},    {"rectangle-paths", true}, {"path-moves", true},
-        {"line-segments", true}, {"clipping", true},        {"painted-paths", true},
-        {"filled-paths", false}, {"color-spaces", false},   {"stroke-style", true},
-        {"stroked-paths", true},
+        {"transforms", true},     {"rectangle-paths", true}, {"path-moves", true},
+        {"line-segments", true},  {"clipping", true},        {"painted-paths", false},
+        {"filled-paths", false},  {"color-spaces", false},   {"stroke-style", true},
+        {"stroked-paths", false},
     };
     EXPECT_EQ(scan.coverage, coverage);
     EXPECT_THAT(scan.supportedCoverage, Contains("filled-paths"));
-    EXPECT_THAT(scan.supportedCoverage, Not(Contains("color-spaces")));
+    for (const char* lost : {"color-spaces", "stroked-paths"})
+        EXPECT_THAT(scan.supportedCoverage, Not(Contains(lost)));
 
     const ImportOutcome kept{
         .page = 1,

@@ -95,13 +95,14 @@ void PDFImportScanner::paintTextOutline(const Path& outline, const std::string& 
 void PDFImportScanner::appendText(const PDFTextPaint& paint, const AffineTransform& transform) {
     SourceColor color = state.fill.color;
     color.alpha *= state.fill.alpha;
-    if (!checkPaintContext(color.space, color.iccProfile, color.alpha)) return;
+    if (!checkPaintContext(color.space, color.iccProfile, color.alpha))
+        return recordCoverage("text", false);
     color.previewEncoding = groupPreview;
     DrawingObject object = importedObject(*paint.text, std::move(color), state.blendMode);
     object.transform = ObjectTransform::from(transform);
     if (objects.size() >= maximumObjects || !object.isValid())
         throw PDFAppearanceFailure("Recovered text exceeds native geometry/object limits.");
-    if (!appendObject(std::move(object))) return;
+    if (!appendObject(std::move(object))) return recordCoverage("text", false);
 
     if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", true);
     recordCoverage("text", true);
