@@ -11,6 +11,10 @@ namespace {
 constexpr double stepsPerLocation = 1024;
 constexpr int midpointSteps = 256;
 
+// Too small a difference to see, in OKLab. Between stops on the edge of the gamut, mixed colours
+// often lie just outside; without their full chroma they would jump at the stops.
+constexpr double clippingTolerance = 0.02;
+
 double mix(double from, double to, double weight) {
     return from + (to - from) * weight;
 }
@@ -101,7 +105,7 @@ std::optional<SourceColor> GradientSampler::mappedLab(int lower, int upper, doub
     const auto &from = labs[lower], &to = labs[upper];
     const OKLabColor mixed{mix(from.lightness, to.lightness, colorWeight),
                            mix(from.a, to.a, colorWeight), mix(from.b, to.b, colorWeight)};
-    const auto result = mixed.gamutMapped(target, alpha);
+    const auto result = mixed.gamutMapped(target, alpha, clippingTolerance);
     if (!result) return std::nullopt;
     return result->color;
 }

@@ -55,6 +55,21 @@ TEST(GradientSampler, samplesAlongItsStops) {
     EXPECT_EQ(bent.mapped(0, 1, 1, Space::sRGB), plain.mapped(0, 1, 1, Space::sRGB));
 }
 
+// Between colours on the edge of the gamut, mixed ones lie outside.
+TEST(GradientSampler, runsIntoItsStopsWithoutAnEdge) {
+    const SourceColor blue = SourceColor::rgb(0, 0, 1), p3Green{Space::displayP3, {0, 1, 0}};
+    for (const auto& other : {white, green, SourceColor::rgb(1, 1, 0), p3Green}) {
+        const auto gradient = sampler({{0, other}, {1, blue}});
+        auto last = gradient.mapped(0, Space::sRGB);
+        for (int step = 1; step <= 1024; ++step) {
+            const auto next = gradient.mapped(step / 1024.0, Space::sRGB);
+            expectNear(next, last->components, 1, 6 / 255.0);
+            last = next;
+        }
+        expectNear(last, blue.components, 1);
+    }
+}
+
 TEST(GradientSampler, transparentStopsGiveNoColor) {
     const auto clear = SourceColor::rgb(0, 0, 0, 0);
     const auto fading = sampler({{0, red}, {1, clear}});

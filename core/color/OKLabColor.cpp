@@ -46,31 +46,39 @@ double OKLabColor::hue() const {
     return std::fmod(std::atan2(b, a) * 180 / std::numbers::pi + 360, 360);
 }
 
-std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space target,
-                                                        double alpha) const {
+std::optional<GamutMappedColor> OKLabColor::gamutMapped(SourceColor::Space target, double alpha,
+                                                        double tolerance) const {
     if (target != SourceColor::Space::sRGB && target != SourceColor::Space::displayP3)
         return std::nullopt;
     if (!(alpha >= 0 && alpha <= 1)) return std::nullopt;
     if (!std::isfinite(lightness) || !std::isfinite(a) || !std::isfinite(b)) return std::nullopt;
 
-    const ColorMatrix& fromXYZ =
-        target == SourceColor::Space::displayP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
+    const bool isP3 = target == SourceColor::Space::displayP3;
+    const ColorMatrix& fromXYZ = isP3 ? linearDisplayP3FromXYZ : linearSRGBFromXYZ;
+    const ColorMatrix& toXYZ = isP3 ? xyzFromLinearDisplayP3 : xyzFromLinearSRGB;
+    const auto fits = [&](const OKLabColor& color, ColorVector linear) {
+        if (isInGamut(linear)) return true;
+        if (tolerance == 0) return false;
+        for (double& v : linear) v = std::clamp(v, 0.0, 1.0);
+        return fromXYZD65(toXYZ * linear).distance(color) <= tolerance;
+    };
 
     ColorVector rgb = fromXYZ * xyzD65();
-    const bool reducesChroma = !isInGamut(rgb);
+    const bool reducesChroma = !fits(*this, rgb);
     if (reducesChroma) {
         // The most chroma, at the same hue, that the target can show.
         const double possibleLightness = std::clamp(lightness, 0.0, 1.0), fullChroma = chroma();
         const auto withChroma = [&](double value) {
             const double scale = fullChroma > 0 ? value / fullChroma : 0;
-            return fromXYZ * OKLabColor{possibleLightness, a * scale, b * scale}.xyzD65();
+            return OKLabColor{possibleLightness, a * scale, b * scale};
         };
         double low = 0, high = fullChroma;
         for (int step = 0; step < 32; ++step) {
             const double middle = (low + high) * 0.5;
-            (isInGamut(withChroma(middle)) ? low : high) = middle;
+            const OKLabColor color = withChroma(middle);
+            (fits(color, fromXYZ * color.xyzD65()) ? low : high) = middle;
         }
-        rgb = withChroma(low);
+        rgb = fromXYZ * withChroma(low).xyzD65();
     }
     rgb = encodedFromLinear(rgb);
 

@@ -39,8 +39,10 @@ struct OKLabColor {
         return std::hypot(std::hypot(lightness - other.lightness, a - other.a), b - other.b);
     }
 
-    // Brought into sRGB or Display P3 at the same lightness and hue. Nothing for other targets.
-    std::optional<GamutMappedColor> gamutMapped(SourceColor::Space target, double alpha) const;
+    // Brought into sRGB or Display P3 at the same lightness and hue, but for a clipping of the
+    // components that moves the colour no farther than the tolerance. Nothing for other targets.
+    std::optional<GamutMappedColor> gamutMapped(SourceColor::Space target, double alpha,
+                                                double tolerance = 0) const;
 
     static OKLabColor fromXYZD65(const ColorVector&);
     ColorVector xyzD65() const;
