@@ -67,6 +67,18 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
     return areaOf(canBeDashed(line, lengths, scale) ? line.dashed(phase, lengths) : line, options);
 }
 
+bool hasBackground(GfxPattern* pattern) {
+    constexpr int gradient = 2;
+    return pattern && pattern->getType() == gradient &&
+           static_cast<GfxShadingPattern*>(pattern)->getShading()->getHasBackground();
+}
+
+// Poppler fills the background in its plain colour, before the gradient itself.
+bool paintsBackground(GfxState& state) {
+    return state.getFillColorSpace()->getMode() != csPattern &&
+           hasBackground(state.getFillPattern());
+}
+
 BlendMode blendModeOf(GfxBlendMode mode) {
     switch (mode) {
         case gfxBlendNormal:
@@ -115,11 +127,11 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
     canvas = &bitmap;
     pageToDevice = bitmap.transform();
     antialiasing = true;
-    paintsMesh = false;
     text.build(), clippingText.build();
     textClips = false;
     letterColors.clear();
     groups.clear();
+    stateHasLayer.clear();
     colors.measuresLight = false;
     group.reset();
     if (!isGroup) return interpret();
@@ -138,6 +150,13 @@ std::optional<ColorSpace> PageOutput::mixingSpace(const std::optional<ColorSpace
 void PageOutput::saveState(GfxState*) {
     PageDrawingLimit::check();
     canvas->save();
+    stateHasLayer.push_back(false);
+}
+
+void PageOutput::restoreState(GfxState*) {
+    if (stateHasLayer.back()) canvas->endLayer();
+    stateHasLayer.pop_back();
+    canvas->restore();
 }
 
 void PageOutput::useTransform(GfxState* state) {
@@ -167,6 +186,7 @@ void PageOutput::useStroke(GfxState* state) {
 }
 
 void PageOutput::fillPath(GfxState* state, FillRule rule) {
+    if (paintsBackground(*state)) paintAsOne(state);
     useFill(state);
     const Path path = pathOf(*state->getPath());
     canvas->fill(path, rule);
@@ -202,6 +222,7 @@ void PageOutput::clipToStrokePath(GfxState* state) {
                  FillRule::nonZero);
     // What follows fills the line with a pattern, until the state is restored.
     state->setFillOpacity(state->getStrokeOpacity());
+    if (hasBackground(state->getStrokePattern())) paintAsOne(state);
 }
 
 bool PageOutput::beginType3Char(GfxState* state, double, double, double, double, CharCode,

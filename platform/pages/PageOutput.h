@@ -36,10 +36,10 @@ class PageOutput final : public OutputDev {
     bool useShadedFills(int) override { return true; }
     bool useTilingPatternFill() override { return true; }
     bool getVectorAntialias() override { return antialiasing; }
-    void setVectorAntialias(bool on) override;
+    void setVectorAntialias(bool on) override { antialiasing = on; }
 
     void saveState(GfxState*) override;
-    void restoreState(GfxState*) override { canvas->restore(); }
+    void restoreState(GfxState*) override;
 
     void fill(GfxState* state) override { fillPath(state, FillRule::nonZero); }
     void eoFill(GfxState* state) override { fillPath(state, FillRule::evenOdd); }
@@ -109,6 +109,8 @@ class PageOutput final : public OutputDev {
                    const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);
     bool beginMesh(GfxState*);
+    bool beginLayerIfNeeded(GfxState*);
+    void paintAsOne(GfxState*);
     void placePicture(const Image&, bool interpolate);
     struct PictureUse {
         Object* ref;
@@ -127,7 +129,6 @@ class PageOutput final : public OutputDev {
     Bitmap* canvas = nullptr;
     AffineTransform pageToDevice;
     bool antialiasing = true;
-    bool paintsMesh = false;
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
     bool textClips = false;
@@ -136,6 +137,7 @@ class PageOutput final : public OutputDev {
     std::vector<std::optional<Color>> letterColors;
 
     std::vector<bool> patternHasLayer;  // of patterns that are being drawn, innermost last
+    std::vector<bool> stateHasLayer;    // of saved states: it ends with them
 
     enum class GroupKind {
         isolated,    // mixes in itself only

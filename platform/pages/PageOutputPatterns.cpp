@@ -109,13 +109,17 @@ bool PageOutput::tilingPatternFill(GfxState* state, Gfx* interpreter, Catalog*,
     return true;
 }
 
+bool PageOutput::beginLayerIfNeeded(GfxState* state) {
+    useFill(state);
+    const bool isNeeded = !canvas->paintsPlainly() || canvas->hasSoftMask() || canvas->knocksOut();
+    if (isNeeded) canvas->beginLayer();
+    useInitialState(*state);
+    return isNeeded;
+}
+
 // A pattern is painted as one, although its tiles may overlap.
 void PageOutput::updatePatternOpacity(GfxState* state) {
-    useFill(state);
-    patternHasLayer.push_back(!canvas->paintsPlainly() || canvas->hasSoftMask() ||
-                              canvas->knocksOut());
-    if (patternHasLayer.back()) canvas->beginLayer();
-    useInitialState(*state);
+    patternHasLayer.push_back(beginLayerIfNeeded(state));
 }
 
 void PageOutput::clearPatternOpacity(GfxState*) {
@@ -155,18 +159,15 @@ ColorRamp PageOutput::ramp(GfxUnivariateShading& shading) {
     return {target, std::move(stops)};
 }
 
-// Leaves the mesh to Poppler, which fills many small shapes. They may overlap, but are painted as
-// one.
-bool PageOutput::beginMesh(GfxState* state) {
-    updatePatternOpacity(state);
-    paintsMesh = true;
-    return false;
+// All that follows, until Poppler restores the state that it has saved for a gradient.
+void PageOutput::paintAsOne(GfxState* state) {
+    if (!stateHasLayer.back()) stateHasLayer.back() = beginLayerIfNeeded(state);
 }
 
-// Poppler turns it off for each gradient, and on again as soon as that is painted.
-void PageOutput::setVectorAntialias(bool on) {
-    antialiasing = on;
-    if (on && std::exchange(paintsMesh, false)) clearPatternOpacity(nullptr);
+// Leaves the mesh to Poppler, which fills many small shapes. They may overlap.
+bool PageOutput::beginMesh(GfxState* state) {
+    paintAsOne(state);
+    return false;
 }
 
 bool PageOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {

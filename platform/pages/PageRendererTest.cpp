@@ -471,6 +471,21 @@ TEST(PageRenderer, paintsMeshesAsOne) {
     EXPECT_NEAR(image.pixels()[4 * 55], 128, 1);
 }
 
+TEST(PageRenderer, hidesTheBackgroundOfGradientsBehindThem) {
+    constexpr const char* resources =
+        "/Resources<</ExtGState<</H<</ca .5/CA .5>>>>/Pattern<</P<</PatternType 2/Shading"
+        "<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 50 0]/Background[0]"
+        "/Function<</FunctionType 2/Domain[0 1]/C0[1]/C1[1]/N 1>>>>>>>>>>";
+    for (const char* content : {"/H gs/Pattern cs/P scn 0 0 100 100 re f",
+                                "/H gs/Pattern CS/P SCN 100 w 0 50 m 100 50 l S"}) {
+        SCOPED_TRACE(content);
+        const auto page = *document(content, resources).page(1);
+        const Image image = pictureOf(100, 100, 0.1, [&](auto& context) { context.draw(page); });
+        EXPECT_EQ(image.pixels()[4 * 52], 255);
+        EXPECT_NEAR(image.pixels()[4 * 57], 128, 1);
+    }
+}
+
 TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
     const struct {
         double x0, r0, x1, r1;
