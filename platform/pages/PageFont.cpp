@@ -3,6 +3,7 @@
 #include <GlobalParams.h>
 #include <fofi/FoFiTrueType.h>
 #include <goo/gmem.h>
+#include <unicode/uchar.h>
 #include <unicode/utf16.h>
 
 #include <fstream>
@@ -71,9 +72,14 @@ std::shared_ptr<const PageFont> PageFont::load(GfxFont& described, XRef& file) {
     if (!font) return nullptr;
     const std::shared_ptr<PageFont> result(new PageFont(std::move(*font)));
     if (described.isCIDFont()) {
+        const auto& composite = static_cast<const GfxCIDFont&>(described);
         result->mapsByText = true;
+        result->hasText = described.hasToUnicodeCMap() || !composite.getCollection() ||
+                          composite.getCollection()->toStr() != "Adobe-Identity";
     } else {
-        result->mapNames(static_cast<Gfx8BitFont&>(described));
+        // Tabs and the like have no name, or one that nobody knows.
+        const GlyphID blank = result->font.face()->glyphFor(' ');
+        result->mapNames(static_cast<Gfx8BitFont&>(described), blank);
         result->measure(static_cast<Gfx8BitFont&>(described));
     }
     return result;
@@ -86,7 +92,7 @@ bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
         case fontType1:
         case fontType1C:
         case fontType1COT:
-            mapNames(static_cast<Gfx8BitFont&>(described));
+            mapNames(static_cast<Gfx8BitFont&>(described), 0);
             return true;
         case fontTrueType:
         case fontTrueTypeOT: {
@@ -117,19 +123,18 @@ bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
     }
 }
 
-void PageFont::mapNames(Gfx8BitFont& described) {
-    glyphs.assign(256, 0);
+void PageFont::mapNames(Gfx8BitFont& described, GlyphID unknown) {
+    glyphs.assign(256, unknown);
     for (int code = 0; code < 256; code++) {
         const char* name = described.getCharName(code);
         if (!name) continue;
+        const Unicode character = globalParams->mapNameToUnicodeText(name);
         auto glyph = font.glyph(name);
         if (!glyph)
-            if (const GlyphID found =
-                    font.face()->glyphFor(globalParams->mapNameToUnicodeText(name)))
-                glyph = found;
+            if (const GlyphID found = font.face()->glyphFor(character)) glyph = found;
         if (!glyph)
             if (const char* other = GfxFont::getAlternateName(name)) glyph = font.glyph(other);
-        glyphs[code] = glyph.value_or(0);
+        glyphs[code] = glyph.value_or(u_iscntrl(character) ? unknown : 0);
     }
 }
 
@@ -140,7 +145,9 @@ void PageFont::measure(const Gfx8BitFont& described) {
 std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text,
                                       const AffineTransform& placement) const {
     if (mapsByText) {
-        if (text.empty()) return font.outline(0, placement);  // its codes are those of another font
+        // Its codes are those of another font.
+        if (text.empty() || !hasText) return font.outline(0, placement);
+        if (u_iscntrl(text[0])) return std::nullopt;
         // A page may mix scripts that no single font has.
         char16_t units[2];
         int count = 0;

@@ -23,13 +23,14 @@ class PageFont {
   private:
     explicit PageFont(Font font) : font(std::move(font)) {}
     bool loadEmbedded(GfxFont&, GfxFontType, const std::vector<unsigned char>& file);
-    void mapNames(Gfx8BitFont&);
+    void mapNames(Gfx8BitFont&, GlyphID unknown);
     void measure(const Gfx8BitFont&);
 
     Font font;
     std::vector<GlyphID> glyphs;  // by code; codes beyond are glyphs themselves
     std::vector<double> widths;   // of a substitute: what the file has room for
     bool mapsByText = false;      // a substitute for a font without names
+    bool hasText = true;          // else what Poppler tells as text are mere codes
 };
 
 }  // namespace zerafin

@@ -410,18 +410,46 @@ TEST(PageRenderer, findsAFontForEachCharacter) {
 
 // A substitute has other glyphs under the codes of the font that is missing.
 TEST(PageRenderer, showsNoOtherLettersForUnknownOnes) {
-    const auto picture = [](const std::string& code) {
+    const auto picture = [](const std::string& code, const std::string& system) {
         const auto page =
             *document("BT /F 80 Tf 10 20 Td <" + code + "> Tj ET",
                       "/Resources<</Font<</F 5 0 R>>>>", "",
                       {"<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H"
                        "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica"
-                       "/CIDSystemInfo<</Registry(Other)/Ordering(Letters)/Supplement 0>>"
+                       "/CIDSystemInfo<<" +
+                       system +
+                       "/Supplement 0>>"
                        "/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]>>"})
                  .page(1);
         return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
     };
-    EXPECT_TRUE(picture("0025") == picture("0030"));
+    for (const char* system :
+         {"/Registry(Other)/Ordering(Letters)", "/Registry(Adobe)/Ordering(Identity)"})
+        EXPECT_TRUE(picture("0025", system) == picture("0030", system)) << system;
+}
+
+TEST(PageRenderer, showsNothingForControlCharacters) {
+    const auto picture = [](const std::string& text, const std::string& font) {
+        const auto page = *document("BT /F 50 Tf 10 20 Td " + text + " Tj ET",
+                                    "/Resources<</Font<</F<</Type/Font" + font + ">>>>>>", "",
+                                    {pdfStream("1 begincodespacerange <0000> <FFFF> "
+                                               "endcodespacerange 1 beginbfrange <0000> <00FF> "
+                                               "<0000> endbfrange")})
+                               .page(1);
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    const std::string simple = "/Subtype/Type1/BaseFont/Helvetica";
+    const std::pair<std::string, std::string> cases[] = {
+        {"(\t\n\r)", simple},
+        {"(\001\002)", simple + "/Encoding<</Differences[1/tab/controlLF]>>"},
+        {"<0009000A>",
+         "/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/ToUnicode 5 0 R"
+         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica"
+         "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+         "/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]"},
+    };
+    for (const auto& [text, font] : cases)
+        EXPECT_TRUE(picture(text, font) == picture("()", font)) << text;
 }
 
 TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
