@@ -264,5 +264,18 @@ TEST(PDFContext, embedsPagesAsForms) {
     EXPECT_EQ(expected.pixels()[0], 255);  // the hidden layer is no part of it
 }
 
+TEST(PDFContext, embedsPagesWithTheHighestObjectNumber) {
+    std::string file = onePagePDF("/G gs 0 0 200 100 re f", "/ExtGState<</G 5 0 R>>",
+                                  {"<</ca .5>>"}, "", "/OutputIntents[<</S/GTS_PDFX>>]");
+    for (std::size_t at = 0; (at = file.find("5 0 ", at)) != file.npos;)
+        file.replace(at, 1, "2147483647");
+    const auto draw = [&](DrawingContext& context) {
+        context.draw(*PDFDocument::open(Data(file))->page(1));
+    };
+    const auto page = *written({0, 0, 9, 9}, draw).page(1);
+    const Image image = pictureOf(9, 9, 1, [&](auto& context) { context.draw(page); });
+    EXPECT_NEAR(image.pixels()[0], 128, 1);
+}
+
 }  // namespace
 }  // namespace zerafin

@@ -10,6 +10,25 @@ namespace {
 
 constexpr std::size_t maximumContent = 256 << 20;
 
+// qpdf copies only objects with a number of their own. Others don't get one in their source, which
+// may have none left.
+QPDFObjectHandle copyInto(QPDF& target, QPDFObjectHandle object) {
+    if (object.isDictionaryOfType("/Page")) return QPDFObjectHandle::newNull();
+    if (object.isIndirect()) return target.copyForeignObject(object);
+    if (object.isArray()) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newArray();
+        for (const auto& item : object.getArrayAsVector()) copy.appendItem(copyInto(target, item));
+        return copy;
+    }
+    if (object.isDictionary()) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
+        for (const auto& [key, value] : object.getDictAsMap())
+            copy.replaceKey(key, copyInto(target, value));
+        return copy;
+    }
+    return object.shallowCopy();
+}
+
 }  // namespace
 
 PageEmbedder::Source& PageEmbedder::source(const PDFDocument& document) {
@@ -20,10 +39,9 @@ PageEmbedder::Source& PageEmbedder::source(const PDFDocument& document) {
     return sources.emplace_back(document.data(), std::move(*again));
 }
 
-QPDFObjectHandle PageEmbedder::copied(const PDFObject& object, Source& source) {
-    QPDFObjectHandle handle(object.qpdfObject());
-    if (!handle.isIndirect()) handle = source.document.qpdf().makeIndirectObject(handle);
-    return target.copyForeignObject(handle);
+QPDFObjectHandle PageEmbedder::copied(const PDFObject& object) {
+    const QPDFObjectHandle copy = copyInto(target, object.qpdfObject());
+    return copy.isIndirect() ? copy : target.makeIndirectObject(copy);
 }
 
 QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
@@ -37,7 +55,7 @@ QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
     const PDFObject content = page->dictionary()["Contents"];
     if (content.isStream()) {
         // As it is stored, so that nothing needs to be decoded.
-        form = copied(content, from).copyStream();
+        form = copied(content).copyStream();
     } else {
         const Data bytes = ContentStream::ofPage(*page, maximumContent + 1).data();
         if (bytes.size() > maximumContent)
@@ -55,7 +73,7 @@ QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
     dictionary.replaceKey("/BBox", QPDFObjectHandle::newFromRectangle(
                                        {box.minX(), box.minY(), box.maxX(), box.maxY()}));
     if (const PDFObject resources = page->resources(); resources.isDictionary())
-        dictionary.replaceKey("/Resources", copied(resources, from));
+        dictionary.replaceKey("/Resources", copied(resources));
     else
         dictionary.replaceKey("/Resources", QPDFObjectHandle::newDictionary());
 
@@ -66,7 +84,7 @@ QPDFObjectHandle PageEmbedder::form(const PDFPage& original) {
         group.replaceKey("/I", QPDFObjectHandle::newBool(true));
         for (const char* key : {"CS", "K"})
             if (const PDFObject value = own[std::string_view(key)]; !value.isNull())
-                group.replaceKey("/" + std::string(key), copied(value, from));
+                group.replaceKey("/" + std::string(key), copied(value));
         dictionary.replaceKey("/Group", group);
     }
 
@@ -90,14 +108,14 @@ void PageEmbedder::completeCatalog() {
         for (std::size_t i = 0; i < content["OCGs"].size(); i++) {
             const PDFObject layer = content["OCGs"][i];
             if (!layer.isDictionary()) continue;
-            const QPDFObjectHandle copy = copied(layer, source);
+            const QPDFObjectHandle copy = copied(layer);
             layers.appendItem(copy);
             if (off.contains(layer) || (hiddenAtFirst && !on.contains(layer)))
                 hidden.appendItem(copy);
         }
         if (const PDFObject intents = catalog["OutputIntents"];
             intents.isArray() && !target.getRoot().hasKey("/OutputIntents"))
-            target.getRoot().replaceKey("/OutputIntents", copied(intents, source));
+            target.getRoot().replaceKey("/OutputIntents", copied(intents));
     }
     if (layers.getArrayNItems() == 0) return;
     QPDFObjectHandle settings = QPDFObjectHandle::newDictionary();

@@ -26,12 +26,12 @@ class PageEmbedder {
   private:
     struct Source {
         Data data;
-        PDFDocument document;  // opened for us alone, since copying changes the source
+        PDFDocument document;  // opened for us alone, since it is read until all is written
         std::vector<std::pair<std::size_t, QPDFObjectHandle>> forms;
     };
 
     Source& source(const PDFDocument&);
-    QPDFObjectHandle copied(const PDFObject&, Source&);
+    QPDFObjectHandle copied(const PDFObject&);
 
     QPDF& target;
     std::vector<Source> sources;
