@@ -129,6 +129,7 @@ void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
     antialiasing = true;
     text.build(), clippingText.build();
     textClips = false;
+    outlinedText.reset();
     letterColors.clear();
     groups.clear();
     stateHasLayer.clear();
@@ -239,6 +240,31 @@ void PageOutput::type3D1(GfxState* state, double, double, double, double, double
     letterColors.back() = fillColor(state);
 }
 
+// Poppler fills text with patterns, but strokes it with none. So it is told to fill, and gets what
+// the lines cover for the letters.
+void PageOutput::beginStringOp(GfxState* state) {
+    const int mode = state->getRender();
+    const bool fills = mode == 2, strokes = mode == 1 || fills;
+    if (!strokes || !state->getStrokePattern() || (fills && state->getFillPattern())) return;
+    if (state->getFont() && state->getFont()->getType() == fontType3) return;  // it has no outlines
+    outlinedText.reset(state->copy(true));
+    state->setRender(0);
+    state->setFillColorSpace(state->getStrokeColorSpace()->copy());
+    state->setFillColor(state->getStrokeColor());
+    state->setFillPattern(state->getStrokePattern()->copy());
+    state->setFillOpacity(state->getStrokeOpacity());
+}
+
+void PageOutput::endStringOp(GfxState* state) {
+    const auto before = std::move(outlinedText);
+    if (!before) return;
+    state->setRender(before->getRender());
+    state->setFillColorSpace(before->getFillColorSpace()->copy());
+    state->setFillColor(before->getFillColor());
+    state->setFillPattern(before->getFillPattern() ? before->getFillPattern()->copy() : nullptr);
+    state->setFillOpacity(before->getFillOpacity());
+}
+
 void PageOutput::beginString(GfxState* state, const GooString*) {
     font = nullptr;
     const auto& wanted = state->getFont();
@@ -270,7 +296,12 @@ void PageOutput::endString(GfxState* state) {
         textClips = true;  // even if it is blank
 
     if (text.isEmpty()) return;
-    const Path string = text.build();
+    Path string = text.build();
+    if (outlinedText) {
+        useFill(outlinedText.get());
+        if (outlinedText->getRender() == 2) canvas->fill(string, FillRule::nonZero);
+        string = strokeArea(*state, canvas->transform(), string);
+    }
     if (mode == 0 || mode == 2 || mode == 4 || mode == 6) {
         useFill(state);
         canvas->fill(string, FillRule::nonZero);

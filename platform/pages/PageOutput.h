@@ -66,6 +66,8 @@ class PageOutput final : public OutputDev {
                         int) override;
     void endType3Char(GfxState*) override { letterColors.pop_back(); }
     void type3D1(GfxState*, double, double, double, double, double, double) override;
+    void beginStringOp(GfxState*) override;
+    void endStringOp(GfxState*) override;
     void beginString(GfxState*, const GooString*) override;
     void drawChar(GfxState*, double x, double y, double dx, double dy, double originX,
                   double originY, CharCode, int byteCount, const Unicode*, int length) override;
@@ -132,6 +134,7 @@ class PageOutput final : public OutputDev {
     std::shared_ptr<const PageFont> font;
     PathBuilder text, clippingText;
     bool textClips = false;
+    std::unique_ptr<GfxState> outlinedText;  // its true state, while its lines have a pattern
     // Of letters that are drawn by content of their own, innermost last: the text's colour, for
     // those that have none of their own.
     std::vector<std::optional<Color>> letterColors;

@@ -469,6 +469,26 @@ TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
     }
 }
 
+TEST(PageRenderer, strokesTextWithPatterns) {
+    const auto picture = [](const std::string& content) {
+        const auto page =
+            *document(".1 .9 .2 rg 9 w BT /F 90 Tf 10 20 Td " + content,
+                      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>"
+                      "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
+                      "/Coords[0 0 9 0]/Extend[true true]/Function<</FunctionType 2/Domain[0 1]"
+                      "/N 1/C0[.8 0 .3]/C1[.8 0 .3]>>>>>>>>>>")
+                 .page(1);
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    for (const std::string mode : {"1 Tr ", "2 Tr "}) {
+        const std::string text = mode + "(H) Tj 0 Tr (I) Tj ET";
+        const PictureDifference difference(picture("/Pattern CS /P SCN " + text),
+                                           picture(".8 0 .3 RG " + text));
+        EXPECT_LT(difference.mean, 0.1) << mode;
+        EXPECT_LT(difference.severe, 0.001) << mode;
+    }
+}
+
 // Whatever its white point is, their white is that of the paper.
 TEST(PageRenderer, showsCalibratedGraysAsGrays) {
     const auto page =
