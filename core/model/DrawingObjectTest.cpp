@@ -270,6 +270,14 @@ TEST(DrawingObject, strokesOnOneSideGrowCornersOnThatSide) {
     expectNear(letter.strokePath().boundingBox(), {-3, -3, 56, 66});
     expectNear(letter.visualBounds(), {-3, -3, 56, 66});
 
+    // A narrow notch that all but meets a wide one.
+    letter.geometry =
+        PolygonGeometry{{vertex(1, {0, 0}), vertex(2, {45, 0}), vertex(3, {50, 40}),
+                         vertex(4, {55, 0}), vertex(5, {100, 0}), vertex(6, {100, 60}),
+                         vertex(7, {50, 40 + 1e-7}), vertex(8, {0, 60})}};
+    EXPECT_TRUE(letter.strokePath().contains({50, 42}, FillRule::evenOdd));
+    EXPECT_FALSE(letter.strokePath().contains({50, 50}, FillRule::evenOdd));
+
     // An arrow that points at a bar.
     PathBuilder arrowAndBar;
     arrowAndBar.move({0, 0});

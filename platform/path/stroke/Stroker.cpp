@@ -202,9 +202,11 @@ void Stroker::cutMiter(Point p, Corner& corner) {
 
     const double side = cross(corner.before, corner.after) > 0 ? -radius : radius;
     const Point from = turnedLeft(corner.before) * side, to = turnedLeft(corner.after) * side;
+    // Which side the miter lies on is asked for within the corner, where there is room: the miter
+    // itself may point into a neck or a gap that is thinner than any step.
     const double nearest =
         std::max({1e-6 * radius, std::abs(p.x) * 0x1p-40, std::abs(p.y) * 0x1p-40});
-    if (isHidden(nearest)) {
+    if (!isHidden(-nearest)) {
         corner.edge = {Segment::line(p + from, p + to)};
         return;
     }
