@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/geometry/Coordinates.h"
-#include "core/text/SVGTextCluster.h"
 #include "core/text/TextChanges.h"
 #include "core/text/TextLayout.h"
 #include "platform/base/Text.h"
@@ -22,21 +21,6 @@ std::optional<std::size_t> byteOffset(std::string_view text, std::size_t utf16Of
         while (byte < text.size() && (text[byte] & 0xC0) == 0x80);
     }
     return units == utf16Offset ? std::optional(byte) : std::nullopt;
-}
-
-// See SVGTextCluster::gaps. The glyphs' indices count from `start`, where the characters begin.
-std::vector<double> trackingGaps(std::u16string_view characters, std::uint32_t start,
-                                 std::span<const ShapedGlyph> glyphs, double tracking) {
-    std::vector<double> gaps(characters.size());
-    for (const ShapedGlyph& glyph : glyphs)
-        if (glyph.index != start) gaps[glyph.index - start] = tracking;
-    if (std::ranges::count(gaps, 0) == std::ssize(gaps)) return {};
-    // One for both halves of a character.
-    std::size_t count = 0;
-    for (std::size_t i = 0; i < characters.size(); i++)
-        if ((characters[i] & 0xFC00) != 0xDC00) gaps[count++] = gaps[i];
-    gaps.resize(count);
-    return gaps;
 }
 
 }  // namespace
@@ -130,49 +114,6 @@ std::vector<std::string> NativeText::missingFonts() const {
 
 bool NativeText::hasGlyphsWithoutOutlines() const {
     return TextLayout::cached(runs)->lacksGlyphOutlines();
-}
-
-std::vector<SVGTextCluster> NativeText::svgTextClusters() const {
-    const auto layout = TextLayout::cached(runs);
-    const std::vector<bool> joins = letterJoins(layout->text);
-    std::vector<SVGTextCluster> clusters;
-    for (const auto& row : layout->rows) {
-        const auto belongTogether = [&](const ShapedGlyph& a, const ShapedGlyph& b) {
-            return a.index == b.index || joins[row.start + std::max(a.index, b.index)];
-        };
-        double x = 0;
-        for (const GlyphRun& run : row.runs) {
-            const auto& glyphs = run.glyphs;
-            for (std::size_t i = 0, next; i < glyphs.size(); i = next) {
-                double width = 0;
-                bool lacksOutline = false;
-                for (next = i; next < glyphs.size() &&
-                               (next == i || belongTogether(glyphs[next - 1], glyphs[next]));
-                     ++next) {
-                    width += glyphs[next].advance;
-                    lacksOutline =
-                        lacksOutline || (!run.font.hasOutline(glyphs[next].glyph) &&
-                                         !run.font.boundingBox(glyphs[next].glyph).isNull());
-                }
-                // The characters end where those of the neighbour that follows in the text begin.
-                const auto end = run.isRightToLeft
-                                     ? (i > 0 ? glyphs[i - 1].index : run.end)
-                                     : (next < glyphs.size() ? glyphs[next].index : run.end);
-                const auto start = glyphs[run.isRightToLeft ? next - 1 : i].index;
-                const auto characters =
-                    std::u16string_view(layout->text).substr(row.start + start, end - start);
-                clusters.push_back(
-                    {utf8(characters), x, row.baseline, std::max(0.0, width),
-                     run.font.postScriptName(), run.font, run.font.size(), run.isRightToLeft,
-                     run.isRightToLeft ? x + width - run.tracking : x,
-                     trackingGaps(characters, start, std::span(glyphs).subspan(i, next - i),
-                                  run.tracking),
-                     lacksOutline});
-                x += width;
-            }
-        }
-    }
-    return clusters;
 }
 
 Rect NativeText::inkBounds() const {

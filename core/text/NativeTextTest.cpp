@@ -216,17 +216,25 @@ TEST(NativeText, clustersTileTheRow) {
     EXPECT_EQ(std::ceil(x - 1e-6), mixed.layoutSize().width);
 }
 
-TEST(NativeText, joinedLettersStayTogether) {
-    // From right to left. An alef joins no letter after it, and a control keeps two apart.
-    const auto clusters = text("بَباب\u200Cبa").svgTextClusters();
-    std::string described;
-    double x = 0;
-    for (const auto& cluster : clusters) {
-        described += "[" + cluster.text + "]";
-        EXPECT_NEAR(cluster.x, x, 1e-9);
-        x += cluster.width;
+TEST(NativeText, lettersThatShapeEachOtherStayTogether) {
+    const struct {
+        const char *characters, *clusters;
+    } cases[] = {
+        // From right to left. An alef joins no letter after it, and a control keeps two apart.
+        {"بَباب\u200Cبa", "[a][ب][\u200C][ب][بَبا]"},
+        {"नमस्ते", "[न][म][स्ते]"},  // a half letter before a whole one
+        {"AVA", "[A][V][A]"},    // kerning is no reason
+    };
+    for (const auto& c : cases) {
+        std::string described;
+        double x = 0;
+        for (const auto& cluster : text(c.characters).svgTextClusters()) {
+            described += "[" + cluster.text + "]";
+            EXPECT_NEAR(cluster.x, x, 1e-9);
+            x += cluster.width;
+        }
+        EXPECT_EQ(described, c.clusters);
     }
-    EXPECT_EQ(described, "[a][ب][\u200C][ب][بَبا]");
 }
 
 TEST(NativeText, spacingChangesOnlyWhatTheyReach) {

@@ -7,8 +7,8 @@
 
 namespace zerafin {
 
-// Characters that are drawn as one, for formats that place text piece by piece. Joined letters, as
-// of Arabic, take their forms from each other and stay together.
+// Characters that are drawn as one, for formats that place text piece by piece. Letters that take
+// their forms from each other, as Arabic and Hindi ones do, stay together.
 struct SVGTextCluster {
     std::string text;
     double x = 0, y = 0;  // left end of its baseline, in layout space
@@ -18,8 +18,10 @@ struct SVGTextCluster {
     double size = 0;  // points
     bool rightToLeft = false;
     double start = 0;  // x of the end where reading begins, without the tracking there
-    // How far tracking moves each character away from the one before; empty where it moves none.
-    std::vector<double> gaps;
+    // How far kerning and tracking move each character to the right, and all that follow it in the
+    // text. Empty where they move none.
+    std::vector<double> shifts;
+    bool usesLigatures = true;  // those that fonts have for looks, and that tracking ends
     bool lacksOutline = false;  // shows something that is no outline, such as a coloured picture
 };
 

@@ -50,10 +50,12 @@ bool isBlank(char16_t c) {
            (direction >= U_FIRST_STRONG_ISOLATE && direction <= U_POP_DIRECTIONAL_ISOLATE);
 }
 
+// Common for all characters that are written along with any script.
 hb_script_t scriptOf(UChar32 c) {
     if (c < 0x80)
         return (c | 0x20) >= 'a' && (c | 0x20) <= 'z' ? HB_SCRIPT_LATIN : HB_SCRIPT_COMMON;
-    return hb_unicode_script(hb_unicode_funcs_get_default(), c);
+    const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), c);
+    return script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN ? HB_SCRIPT_COMMON : script;
 }
 
 // Shaping looks back over marks and invisible characters for the letter that they belong to, which
@@ -80,10 +82,8 @@ std::vector<Item> itemize(std::u16string_view text, std::span<const AttributedSp
             UChar32 c;
             U16_NEXT(text.data(), next, spanEnd, c);
             const Level level = levels.empty() ? 0 : levels[start];
-            hb_script_t script = scriptOf(c);
-            const bool isShared = script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED ||
-                                  script == HB_SCRIPT_UNKNOWN;
-            if (isShared) script = HB_SCRIPT_COMMON;
+            const hb_script_t script = scriptOf(c);
+            const bool isShared = script == HB_SCRIPT_COMMON;
             attachments = attaches(c) ? attachments + 1 : 0;
 
             Item* item = isFirst ? nullptr : &items.back();
@@ -99,6 +99,55 @@ std::vector<Item> itemize(std::u16string_view text, std::span<const AttributedSp
         }
     }
     return items;
+}
+
+struct Spacing {
+    bool usesKerning, usesLigatures;
+};
+
+// Positions count from where the advances before lead.
+std::vector<ShapedGlyph> shapedGlyphs(std::u16string_view text, const Item& item, const Font& font,
+                                      const Spacing& spacing) {
+    thread_local const std::unique_ptr<hb_buffer_t, Releaser<hb_buffer_destroy>> buffer(
+        hb_buffer_create());
+    hb_buffer_clear_contents(buffer.get());
+    hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()),
+                        static_cast<int>(text.size()), item.start,
+                        static_cast<int>(item.end - item.start));
+    hb_buffer_set_direction(buffer.get(), item.level & 1 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_buffer_set_script(buffer.get(), item.script);
+
+    hb_feature_t features[3];
+    unsigned featureCount = 0;
+    const auto switchOff = [&](hb_tag_t tag) {
+        features[featureCount++] = {tag, 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
+    };
+    if (!spacing.usesKerning) switchOff(HB_TAG('k', 'e', 'r', 'n'));
+    if (!spacing.usesLigatures)
+        switchOff(HB_TAG('l', 'i', 'g', 'a')), switchOff(HB_TAG('c', 'l', 'i', 'g'));
+    hb_shape(font.face()->shaper(), buffer.get(), features, featureCount);
+
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
+    const double scale = font.size() / font.face()->unitsPerEm / FontFace::shaperUnits;
+    std::vector<ShapedGlyph> glyphs;
+    glyphs.reserve(count);
+    for (unsigned i = 0; i < count; ++i)
+        glyphs.push_back(
+            {infos[i].codepoint,
+             infos[i].cluster,
+             {positions[i].x_offset * scale, positions[i].y_offset * scale},
+             positions[i].x_advance * scale,
+             (hb_glyph_info_get_glyph_flags(&infos[i]) & HB_GLYPH_FLAG_UNSAFE_TO_BREAK) != 0});
+    return glyphs;
+}
+
+void placeInRow(std::vector<ShapedGlyph>& glyphs, double& width) {
+    for (ShapedGlyph& glyph : glyphs) {
+        glyph.position.x += width;
+        width += glyph.advance;
+    }
 }
 
 class LineShaper {
@@ -160,47 +209,16 @@ class LineShaper {
 
     // False, without any effect, when the font lacks a character and that matters.
     bool shape(const Item& item, const Font& font, bool acceptsMissing = false) {
-        const auto& attributes = spans[item.span].attributes;
-        thread_local const std::unique_ptr<hb_buffer_t, Releaser<hb_buffer_destroy>> buffer(
-            hb_buffer_create());
-        hb_buffer_clear_contents(buffer.get());
-        hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()),
-                            static_cast<int>(text.size()), item.start,
-                            static_cast<int>(item.end - item.start));
-        const bool isRightToLeft = item.level & 1;
-        hb_buffer_set_direction(buffer.get(), isRightToLeft ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
-        hb_buffer_set_script(buffer.get(), item.script);
-
-        hb_feature_t features[3];
-        unsigned featureCount = 0;
-        const auto switchOff = [&](hb_tag_t tag) {
-            features[featureCount++] = {tag, 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
-        };
-        if (!attributes.usesKerning) switchOff(HB_TAG('k', 'e', 'r', 'n'));
-        if (attributes.tracking != 0)
-            switchOff(HB_TAG('l', 'i', 'g', 'a')), switchOff(HB_TAG('c', 'l', 'i', 'g'));
-        hb_shape(font.face()->shaper(), buffer.get(), features, featureCount);
-
-        unsigned count = 0;
-        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
-        const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
-        if (!acceptsMissing &&
-            std::any_of(infos, infos + count, [](auto& info) { return info.codepoint == 0; }))
+        const auto& [_, tracking, usesKerning] = spans[item.span].attributes;
+        std::vector<ShapedGlyph> glyphs =
+            shapedGlyphs(text, item, font, {usesKerning, tracking == 0});
+        if (!acceptsMissing && std::ranges::count(glyphs, missingGlyph, &ShapedGlyph::glyph) > 0)
             return false;
-
-        const double scale = font.size() / font.face()->unitsPerEm / FontFace::shaperUnits;
-        GlyphRun& run = line.runs.emplace_back(GlyphRun{
-            font, isRightToLeft, item.span, item.start, item.end, attributes.tracking, {}});
-        run.glyphs.reserve(count);
-        for (unsigned i = 0; i < count; ++i) {
-            double advance = positions[i].x_advance * scale;
-            if (i + 1 == count || infos[i + 1].cluster != infos[i].cluster)
-                advance += attributes.tracking;
-            run.glyphs.push_back({infos[i].codepoint,
-                                  infos[i].cluster,
-                                  {positions[i].x_offset * scale, positions[i].y_offset * scale},
-                                  advance});
-        }
+        for (std::size_t i = 0; i < glyphs.size(); ++i)
+            if (i + 1 == glyphs.size() || glyphs[i + 1].index != glyphs[i].index)
+                glyphs[i].advance += tracking;
+        line.runs.push_back({font, bool(item.level & 1), item.span, item.start, item.end, tracking,
+                             std::move(glyphs)});
         levels.push_back(item.level);
         return true;
     }
@@ -214,11 +232,7 @@ class LineShaper {
             for (const int i : order) runs.push_back(std::move(line.runs[i]));
             line.runs = std::move(runs);
         }
-        for (auto& run : line.runs)
-            for (auto& glyph : run.glyphs) {
-                glyph.position.x += line.width;
-                line.width += glyph.advance;
-            }
+        for (auto& run : line.runs) placeInRow(run.glyphs, line.width);
         return std::move(line);
     }
 
@@ -256,19 +270,20 @@ ShapedLine Paragraph::line(std::size_t start, std::size_t length,
     return LineShaper(std::u16string_view(text).substr(start, length), spans).shape(lineLevels);
 }
 
-std::vector<bool> letterJoins(std::u16string_view text) {
-    std::vector<bool> joins(text.size());
-    bool isOpen = false;  // whether the letter before can be joined to the next
-    for (std::size_t start = 0, next = 0; next < text.size(); start = next) {
+std::vector<ShapedGlyph> withoutSpacing(const GlyphRun& run, std::u16string_view characters) {
+    const std::u16string text = withoutControls(characters);
+    Item item{0, static_cast<std::uint32_t>(text.size()), 0, HB_SCRIPT_COMMON, run.isRightToLeft};
+    for (std::size_t next = 0; next < text.size() && item.script == HB_SCRIPT_COMMON;) {
         UChar32 c;
         U16_NEXT(text.data(), next, text.size(), c);
-        const auto type = u_getIntPropertyValue(c, UCHAR_JOINING_TYPE);
-        if (type == U_JT_TRANSPARENT) continue;  // a mark on the letter
-        const bool isBoth = type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING;
-        joins[start] = isOpen && (isBoth || type == U_JT_RIGHT_JOINING);
-        isOpen = isBoth || type == U_JT_LEFT_JOINING;
+        item.script = scriptOf(c);
     }
-    return joins;
+    std::vector<ShapedGlyph> glyphs = shapedGlyphs(
+        text, item, run.font, {.usesKerning = false, .usesLigatures = run.tracking == 0});
+    for (ShapedGlyph& glyph : glyphs) glyph.index += run.start;
+    double width = 0;
+    placeInRow(glyphs, width);
+    return glyphs;
 }
 
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan> spans) {

@@ -29,6 +29,9 @@ struct ShapedGlyph {
     std::uint32_t index;  // first UTF-16 unit of the cluster that it belongs to
     Point position;       // from the start of the line's baseline, y up
     double advance;       // with kerning and tracking
+    // Whether its cluster and the one before in the text depend on each other: parted, they would
+    // look or stand otherwise.
+    bool isJoined;
 };
 
 // Glyphs of one font and one direction, from left to right.
@@ -61,9 +64,9 @@ class Paragraph {
     std::uint8_t baseLevel = 0;
 };
 
-// For every UTF-16 unit: whether a letter begins there that is joined to the one before it, as in
-// Arabic.
-std::vector<bool> letterJoins(std::u16string_view text);
+// The glyphs of a run with these characters, as programs set them that are asked to leave out
+// kerning and tracking. Positions count from the run's left end.
+std::vector<ShapedGlyph> withoutSpacing(const GlyphRun&, std::u16string_view characters);
 
 // A paragraph of one line.
 ShapedLine shapeLine(std::u16string_view text, std::span<const AttributedSpan>);

@@ -237,14 +237,15 @@ void SVGWriting::writeCluster(const SVGTextCluster& cluster, const std::string& 
     }
     checkSize();
     std::string shifts;
-    for (const double gap : cluster.gaps)
-        shifts += (shifts.empty() ? " dx=\"" : " ") + number(cluster.rightToLeft ? -gap : gap);
+    for (const double shift : cluster.shifts)
+        shifts += (shifts.empty() ? " dx=\"" : " ") + number(shift);
     if (!shifts.empty()) shifts += "\"";
     body += "<text xml:space=\"preserve\" x=\"" + number(cluster.start) + "\" y=\"" +
             number(cluster.y) + "\"" + shifts + " font-family=\"" +
             SVGExporter::escapedXML(family) + "\" font-size=\"" + number(cluster.size) +
             "\" direction=\"" + (cluster.rightToLeft ? "rtl" : "ltr") +
             "\" style=\"unicode-bidi:isolate;font-kerning:none;" +
+            (cluster.usesLigatures ? "" : "font-variant-ligatures:no-common-ligatures;") +
             SVGExporter::escapedXML(fontStyle) + "\" " + paint + ">" +
             SVGExporter::escapedXML(cluster.text) + "</text>\n";
 }

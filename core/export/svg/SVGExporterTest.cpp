@@ -170,6 +170,9 @@ TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
     // Joined letters are one text. A mark stays with its letter.
     EXPECT_THAT(svg({text("بَبب", 50)}, {.text = live}), HasSubstr(" dx=\"0 0 -5.0 -5.0\" "));
     EXPECT_THAT(svg({text("بَبب", 0)}, {.text = live}), Not(HasSubstr(" dx=")));
+    // Tracking parts ligatures.
+    EXPECT_THAT(svg({text("لله", 50)}, {.text = live}), HasSubstr(":no-common-ligatures;"));
+    EXPECT_THAT(svg({text("لله", 0)}, {.text = live}), Not(HasSubstr(":no-common-ligatures;")));
 }
 
 TEST(SVGExporter, hasRoomForManyGradients) {
