@@ -137,6 +137,12 @@ TEST(HTMLExporter, setsTextWhereItWasLaidOut) {
     EXPECT_THAT(embedded.css, StartsWith("@font-face{font-family:'ZerafinFont1'"));
     EXPECT_THAT(embedded.css, HasSubstr("line-height:32.0px;font-optical-sizing:none;"));
     EXPECT_THAT(embedded.report, HasSubstr("Fonts are embedded in CSS and SVG assets."));
+
+    object.appearance.opacity = 0.5;  // all letters fade together
+    object.appearance.fill = SourceColor::rgb(0, 0, 0, 0.5);
+    const Page faded = page({object}, {.text = TextPolicy::live});
+    EXPECT_THAT(faded.css, HasSubstr("opacity:0.25;"));
+    EXPECT_THAT(faded.css, HasSubstr("color:rgba(0,0,0,1.0);"));
 }
 
 TEST(HTMLExporter, leavesReferenceImagesOut) {

@@ -1,5 +1,7 @@
 // How a single object becomes a part of the page.
 
+#include <utility>
+
 #include "core/export/html/HTMLExportRun.h"
 #include "core/export/html/HTMLValues.h"
 #include "core/export/png/PNGExporter.h"
@@ -82,8 +84,11 @@ void HTMLExportRun::addText(const Element& element, const NativeText& text) {
     const std::string id = element.id();
     const bool isEmbedded = options.text == TextPolicy::embedded;
     const Size layout = text.layoutSize();
-    addRule("#" + id, cssBoxStyle(element.object) + "color:" +
-                          cssColor(element.object.appearance.fill.solid()->color, warnings) + ";");
+    // Letters that overlap are no darker there when all are made translucent together.
+    DrawingObject object = element.object;
+    SourceColor color = object.appearance.fill.solid()->color;
+    object.appearance.opacity *= std::exchange(color.alpha, 1);
+    addRule("#" + id, cssBoxStyle(object) + "color:" + cssColor(color, warnings) + ";");
     addRule("#" + id + " .text-layout", "transform:scale(" +
                                             number(text.bounds.extentX() / layout.width) + "," +
                                             number(text.bounds.extentY() / layout.height) + ");");

@@ -1,6 +1,7 @@
 #include "core/export/svg/SVGExporter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/export/svg/SVGValues.h"
 #include "core/model/PreparedStrokes.h"
@@ -38,6 +39,23 @@ bool hasManyGradients(const ArtboardArtwork& artwork) {
     return count > many;
 }
 
+// From the space in which clusters stand to that of the object.
+AffineTransform layoutPlace(const NativeText& text) {
+    const Size layout = text.layoutSize();
+    const Rect& frame = text.bounds;
+    return {frame.extentX() / layout.width,
+            0,
+            0,
+            frame.extentY() / layout.height,
+            frame.minX(),
+            frame.minY()};
+}
+
+bool isTranslucent(const Paint& paint) {
+    return std::ranges::any_of(paint.colors(),
+                               [](const SourceColor& color) { return color.alpha < 1; });
+}
+
 // One export while it runs.
 class SVGWriting {
   public:
@@ -59,11 +77,15 @@ class SVGWriting {
     void checkArtwork() const;
     void addOpeningWarnings();
     void write(const DrawingObject&, std::size_t number);
-    void writeFill(const DrawingObject&);
+    void writeFill(const DrawingObject&, std::size_t number);
     void writeStroke(const DrawingObject&, std::size_t number);
     void writeStrokePart(const StrokePart&, std::size_t number, const std::string& paint);
+    template <class Write>
+    void writeAsOne(const std::string& maskName, const Rect& box, const std::string& paint,
+                    Write writeParts);
     void writeOutlines(const DrawingObject&, const NativeText&);
-    void writeClusters(const DrawingObject&, const NativeText&);
+    void writeLetters(const DrawingObject&, const NativeText&, std::size_t number);
+    void writeClusters(const NativeText&, const std::string& paint, double alpha = 1);
     void writeCluster(const SVGTextCluster&, const std::string& paint);
     std::string installedFontFamily(const SVGTextCluster&);
     void writePath(const Path&, const char* fillRule, const std::string& paint);
@@ -131,7 +153,8 @@ void SVGWriting::write(const DrawingObject& object, std::size_t position) {
     const auto* text = object.geometry.as<NativeText>();
     if (text && !text->missingFonts().empty())
         state.warnings.insert("Missing fonts were resolved using this Mac's fallback fonts.");
-    if (!object.geometry.is<LineGeometry>() && !appearance.fill.isNone()) writeFill(object);
+    if (!object.geometry.is<LineGeometry>() && !appearance.fill.isNone())
+        writeFill(object, position);
     if (!appearance.stroke.isNone()) writeStroke(object, position);
     body += "</g>\n";
     checkSize();
@@ -142,10 +165,10 @@ void SVGWriting::writePath(const Path& path, const char* fillRule, const std::st
     body.append("\" fill-rule=\"").append(fillRule).append("\" ").append(paint).append("/>\n");
 }
 
-void SVGWriting::writeFill(const DrawingObject& object) {
+void SVGWriting::writeFill(const DrawingObject& object, std::size_t position) {
     if (const auto* text = object.geometry.as<NativeText>())
         return options.text == TextPolicy::outlines ? writeOutlines(object, *text)
-                                                    : writeClusters(object, *text);
+                                                    : writeLetters(object, *text, position);
     const Path path = object.geometry.fillPath();
     writePath(path, "evenodd", paintAttributes(object, object.appearance.fill));
     if (counts(object, object.appearance.fill)) include(object, path);
@@ -160,18 +183,24 @@ void SVGWriting::writeStroke(const DrawingObject& object, std::size_t position) 
     if (parts.size() <= 1) {
         for (const StrokePart& part : parts) writeStrokePart(part, position, paint);
     } else {
-        // They may overlap, and what is translucent mustn't be darker there.
-        const Rect box = boundingBox(parts);
-        const std::string name = "stroke-mask-" + std::to_string(position);
-        const std::string area = "x=\"" + number(box.x) + "\" y=\"" + number(box.y) +
-                                 "\" width=\"" + number(box.width) + "\" height=\"" +
-                                 number(box.height) + "\" ";
-        body += "<mask id=\"" + name + "\" maskUnits=\"userSpaceOnUse\" " + area + ">\n";
-        for (const StrokePart& part : parts) writeStrokePart(part, position, "fill=\"white\"");
-        body += "</mask>\n<rect " + area + paint + " mask=\"url(#" + name + ")\"/>\n";
+        writeAsOne("stroke-mask-" + std::to_string(position), boundingBox(parts), paint, [&] {
+            for (const StrokePart& part : parts) writeStrokePart(part, position, "fill=\"white\"");
+        });
     }
     if (counts(object, object.appearance.stroke))
         for (const StrokePart& part : parts) include(part.boundingBox(object.transform.affine()));
+}
+
+// Parts that may overlap: what is translucent mustn't be darker there.
+template <class Write>
+void SVGWriting::writeAsOne(const std::string& maskName, const Rect& box, const std::string& paint,
+                            Write writeParts) {
+    const std::string area = "x=\"" + number(box.x) + "\" y=\"" + number(box.y) + "\" width=\"" +
+                             number(box.width) + "\" height=\"" + number(box.height) + "\" ";
+    body += "<mask id=\"" + maskName +
+            "\" maskUnits=\"userSpaceOnUse\" style=\"mask-type:alpha\" " + area + ">\n";
+    writeParts();
+    body += "</mask>\n<rect " + area + paint + " mask=\"url(#" + maskName + ")\"/>\n";
 }
 
 void SVGWriting::writeStrokePart(const StrokePart& part, std::size_t position,
@@ -191,9 +220,10 @@ void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& te
     const Paint& fill = object.appearance.fill;
     const std::string paint = paintAttributes(object, fill);
     if (text.hasGlyphsWithoutOutlines()) throw SVGExportError(SVGExportError::unsupportedText);
-    // As one shape, a gradient runs through all letters.
-    const std::vector<Path> paths =
-        fill.gradient() ? std::vector{text.normalizedOutlinePath()} : text.glyphPaths(false);
+    // As one shape, letters that overlap aren't darker there, and a gradient runs through all.
+    const std::vector<Path> paths = fill.gradient() || isTranslucent(fill)
+                                        ? std::vector{text.normalizedOutlinePath()}
+                                        : text.glyphPaths(false);
     for (const Path& path : paths) {
         writePath(path, "nonzero", paint);
         if (counts(object, fill)) include(object, path);
@@ -201,7 +231,8 @@ void SVGWriting::writeOutlines(const DrawingObject& object, const NativeText& te
     }
 }
 
-void SVGWriting::writeClusters(const DrawingObject& object, const NativeText& text) {
+void SVGWriting::writeLetters(const DrawingObject& object, const NativeText& text,
+                              std::size_t position) {
     const Paint& fill = object.appearance.fill;
     state.warnings.insert(
         options.text == TextPolicy::live
@@ -213,13 +244,26 @@ void SVGWriting::writeClusters(const DrawingObject& object, const NativeText& te
     if (counts(object, fill))
         for (const Path& path : text.glyphPaths(true)) include(object, path);
 
-    const Size layout = text.layoutSize();
-    const Rect& frame = text.bounds;
-    const double scaleX = frame.extentX() / layout.width, scaleY = frame.extentY() / layout.height;
-    body += "<g transform=\"translate(" + number(frame.minX()) + " " + number(frame.minY()) +
-            ") scale(" + number(scaleX) + " " + number(scaleY) + ")\">\n";
-    const AffineTransform place{scaleX, 0, 0, scaleY, frame.minX(), frame.minY()};
-    const std::string paint = paintAttributes(object, fill, place.inverted());
+    if (const SolidPaint* solid = fill.solid()) {
+        SourceColor color = solid->color;
+        const double alpha = std::exchange(color.alpha, 1);
+        writeClusters(text, paintAttributes(object, color), alpha);
+    } else if (isTranslucent(fill)) {
+        const Rect ink = text.inkBounds().united(text.bounds);
+        const Rect box = ink.inset(-ink.width / 2, -ink.height / 2);  // other fonts may need more
+        writeAsOne("text-mask-" + std::to_string(position), box, paintAttributes(object, fill),
+                   [&] { writeClusters(text, "fill=\"white\""); });
+    } else {
+        writeClusters(text, paintAttributes(object, fill, layoutPlace(text).inverted()));
+    }
+}
+
+void SVGWriting::writeClusters(const NativeText& text, const std::string& paint, double alpha) {
+    const AffineTransform place = layoutPlace(text);
+    body += "<g transform=\"translate(" + number(place.tx) + " " + number(place.ty) + ") scale(" +
+            number(place.a) + " " + number(place.d) + ")\"";
+    if (alpha < 1) body += " opacity=\"" + number(alpha) + "\"";
+    body += ">\n";
     for (const SVGTextCluster& cluster : text.svgTextClusters()) writeCluster(cluster, paint);
     body += "</g>\n";
 }

@@ -151,6 +151,21 @@ TEST(SVGExporter, writesTextAsChosen) {
     EXPECT_EQ(count(svg({shining}), "<path"), 1u);  // one gradient through all letters
 }
 
+TEST(SVGExporter, paintsTranslucentLettersTogether) {
+    auto text = blackText("VV");
+    text.appearance.fill = SourceColor::rgb(0, 0, 0, 0.5);
+    EXPECT_EQ(count(svg({text}), "<path"), 1u);
+    const std::string living = svg({text}, {.text = live});
+    EXPECT_EQ(count(living, " opacity=\"0.5\">"), 1u);
+    EXPECT_EQ(count(living, "fill-opacity=\"1.0\">V<"), 2u);
+
+    text.appearance.fill =
+        GradientPaint::initial(GradientPaint::Kind::linear, SourceColor::rgb(0, 0, 1, 0.5));
+    const std::string fading = svg({text}, {.text = live});
+    EXPECT_EQ(count(fading, "fill=\"white\">V<"), 2u);
+    EXPECT_EQ(count(fading, " fill=\"url(#paint-1)\" mask=\"url(#text-mask-1)\"/>"), 1u);
+}
+
 TEST(SVGExporter, placesRightToLeftTextAtItsRightEnd) {
     const auto text = [](const std::string& characters, double tracking) {
         const TextRun run{.text = characters,
