@@ -60,6 +60,10 @@ bool haveSameDirections(const ObjectTransform& a, const ObjectTransform& b) {
     return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d;
 }
 
+bool isMirrored(const ObjectTransform& transform) {
+    return transform.affine().determinant() < 0;
+}
+
 // A list of objects before or after an edit.
 struct Version {
     const DrawingObjects& objects;
@@ -85,7 +89,7 @@ class RepeatUpdate {
 
     void run(const IDSet& selection) {
         if (!repeat.anyMember([&](const UUID& id) { return !selection.contains(id); }))
-            moveCenter();
+            followWhole();
         takeOverEditedCopies();
         makeCopies();
     }
@@ -98,7 +102,7 @@ class RepeatUpdate {
 
     // The centre goes along when the edit carries all members as one. Another shape, size or text
     // of each member would carry it to many places.
-    void moveCenter() {
+    void followWhole() {
         const auto& owner = *after.find(repeat.sources.front());
         const auto* oldOwner = before.find(owner.id);
         if (!oldOwner || !oldOwner->circularRepeat ||
@@ -111,9 +115,23 @@ class RepeatUpdate {
             return !then ||
                    length(movedAlong(repeat.center, *then, *after.find(id)) - center) > tolerance;
         };
-        if (center == repeat.center || repeat.anyMember(carriesElsewhere)) return;
+        const bool isFlipped = isMirrored(oldOwner->transform) != isMirrored(owner.transform);
+        if ((center == repeat.center && !isFlipped) || repeat.anyMember(carriesElsewhere)) return;
         repeat.center = {withoutNoise(center.x, 1e-9), withoutNoise(center.y, 1e-9)};
-        edit(owner.id).circularRepeat = repeat;
+        edit(owner.id).circularRepeat.reset();
+        if (isFlipped) reverse();
+        edit(repeat.sources.front()).circularRepeat = repeat;
+    }
+
+    // Flipped positions go the other way round, so the last one becomes the first.
+    void reverse() {
+        std::vector<UUID> copies;
+        for (std::size_t position = repeat.count - 2; position > 0; --position)
+            std::ranges::copy(copiesAt(position), std::back_inserter(copies));
+        std::ranges::copy(repeat.sources, std::back_inserter(copies));
+        const auto last = copiesAt(repeat.count - 1);
+        repeat.sources = std::vector(last.begin(), last.end());
+        repeat.copies = std::move(copies);
     }
 
     // A copy that was edited while its source was not hands the edit to the source.

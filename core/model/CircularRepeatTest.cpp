@@ -109,6 +109,27 @@ TEST(CircularRepeat, followsEdits) {
     }
 }
 
+// Its last position becomes the first one, since they go round clockwise only.
+TEST(CircularRepeat, staysInPlaceWhenFlipped) {
+    for (const bool keepUpright : {false, true})
+        for (const double sweep : {90, 360}) {
+            SCOPED_TRACE(sweep);
+            auto objects = repeated(keepUpright);
+            objects.edit(0).circularRepeat->sweep = sweep;
+            const auto before = CircularRepeat::generateCopies(objects, {}, {});
+            auto edited = before;
+            for (std::size_t i = 0; i < edited.size(); ++i) {
+                auto& transform = edited.edit(i).transform;
+                transform =
+                    ObjectTransform::from(transform.affine().concatenating({-1, 0, 0, 1, 300, 0}));
+            }
+            const auto after = CircularRepeat::generateCopies(edited, before, all);
+            EXPECT_EQ(boxes(after), boxes(edited));
+            EXPECT_EQ(after[6].circularRepeat->center, (Point{200, 100}));
+            EXPECT_NO_THROW(validateCircularRepeats(after));
+        }
+}
+
 // A thin line on the ring, whose 7 places aren't at whole angles.
 TEST(CircularRepeat, takesOverWhatChangedAndNothingElse) {
     DrawingObjects objects;
