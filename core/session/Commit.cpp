@@ -59,13 +59,9 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     const Command command(*this);
     const Snapshot before = options.before ? std::move(*options.before) : captureSnapshot();
     try {
-        // An edited copy of a repeat hands its edit to the source, which may be linked.
-        edited = CircularRepeat::generateCopies(edited, before.objects, selection);
-        if (options.validatesLinkedGroups) {
-            const auto linked = followingLinks(before, edited);
-            if (!linked.sharesStorage(edited))
-                edited = CircularRepeat::generateCopies(linked, before.objects, selection);
-        }
+        edited = options.validatesLinkedGroups
+                     ? followingRepeatsAndLinks(before, edited, selection)
+                     : CircularRepeat::generateCopies(edited, before.objects, selection);
         edited = normalizedGroupPaths(edited, before.objects);
 
         requireSavable({artboards(), edited, snapping(), palette(), defaultArtboardSize()}, before);
@@ -102,6 +98,16 @@ DrawingObjects DocumentSession::followingLinks(const Snapshot& before,
     return validateLinkedGroups(before.objects, edited, [&](const DrawingObject& object) {
         return isEditable(object, before.artboards);
     });
+}
+
+DrawingObjects DocumentSession::followingRepeatsAndLinks(const Snapshot& before,
+                                                         const DrawingObjects& edited,
+                                                         const IDSet& selection) const {
+    // An edited copy of a repeat hands its edit to the source, which may be linked.
+    const auto repeated = CircularRepeat::generateCopies(edited, before.objects, selection);
+    const auto linked = followingLinks(before, repeated);
+    if (linked.sharesStorage(repeated)) return repeated;
+    return CircularRepeat::generateCopies(linked, before.objects, selection);
 }
 
 bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reason) {

@@ -704,6 +704,9 @@ class DocumentSession : public PaletteCommands {
     bool acceptsContent(const NativeDocumentContent& edited, const Snapshot& before);
     // The objects of an edit with linked rectangles made consistent. Throws ConcentricFailure.
     DrawingObjects followingLinks(const Snapshot& before, const DrawingObjects&) const;
+    // The same with the copies of circular repeats. Throws NativeDocumentError, too.
+    DrawingObjects followingRepeatsAndLinks(const Snapshot& before, const DrawingObjects&,
+                                            const IDSet& selection) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
     void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
     void stepUndo(void (UndoManager::*step)());

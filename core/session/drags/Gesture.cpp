@@ -151,9 +151,10 @@ void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
     running->lastPoint = view;
     try {
         if (!running->update({view, modifiers})) return;
-        // Linked rectangles follow each other while they are dragged, too.
+        // Linked rectangles and repeats follow each other while they are dragged, too.
         if (transformPreview() && !isMovingArtboard() && !activeArtboardResize())
-            transformPreview = followingLinks(running->before, *transformPreview());
+            transformPreview =
+                followingRepeatsAndLinks(running->before, *transformPreview(), selectedIDs());
     } catch (const std::exception&) {
         cancelGesture();
         refuseFailure();

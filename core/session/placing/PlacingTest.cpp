@@ -549,6 +549,27 @@ TEST(LinkedRectangles, keepWholeEdges) {
         }
 }
 
+TEST(LinkedRectangles, followACopyOfTheirRepeatWhileItIsDragged) {
+    auto parent = rectangle(1, {0, 0, 80, 60}, 5), child = rectangle(2, {5, 5, 70, 50});
+    parent.padding = ObjectPadding::uniform(5);
+    child.concentricOuterID = parent.id;
+    TestSession session({parent, child});
+    session.setSnapSettings(SnapSettings::unsnapped);
+    session.setTool(EditorTool::selection);
+    session.select({parent.id});
+    ASSERT_TRUE(session.setCircularRepeat({200, 30}, 2, 360, false));
+    const auto copies = session.objects()[0].circularRepeat->copies;
+    session.select({copies.front()});
+    const Point corner = *session.selectionHandlePosition(ResizeHandle::bottomRight);
+    session.beginGesture(session.viewPoint(corner), {});
+    session.updateGesture(session.viewPoint(corner + Point{-10, -10}), {});
+    const auto shown = session.displayedObjects();
+    session.endGesture(session.viewPoint(corner + Point{-10, -10}), {});
+    EXPECT_TRUE(session.canUndo());
+    EXPECT_NE(session.objects()[1], child);
+    EXPECT_EQ(session.objects(), shown);
+}
+
 TEST(Alignment, movesOnWholePixels) {
     auto second = rectangle(2, {0, 20, 10, 10});
     second.transform.tx = 5.7;
