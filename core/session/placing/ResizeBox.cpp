@@ -33,13 +33,6 @@ std::optional<double> keptParity(double start, double anchor) {
     return anchor == 0.5 ? std::optional(parityOf(start)) : std::nullopt;
 }
 
-// Whether the width says how high a box with fixed proportions becomes.
-bool widthLeads(ResizeHandle handle, Size wanted, Size start) {
-    const Point direction = fraction(handle);
-    if (direction.x == 0 || direction.y == 0) return direction.x != 0;
-    return std::abs(wanted.width / start.width - 1) >= std::abs(wanted.height / start.height - 1);
-}
-
 }  // namespace
 
 ResizeAnchor BoxResize::anchor() const {
@@ -58,6 +51,21 @@ bool BoxResize::isCorner() const {
     return direction.x != 0 && direction.y != 0;
 }
 
+ResizableSides BoxResize::leadingSides() const {
+    const Point direction = fraction(handle);
+    if (!isCorner()) return {direction.x != 0, direction.y != 0};
+    constexpr double leastRatio = 0.1;
+    return {start.extentX() >= leastRatio * start.extentY(),
+            start.extentY() >= leastRatio * start.extentX()};
+}
+
+bool BoxResize::widthLeads(Size wanted) const {
+    const ResizableSides leading = leadingSides();
+    if (leading.width != leading.height) return leading.width;
+    return std::abs(wanted.width / start.extentX() - 1) >=
+           std::abs(wanted.height / start.extentY() - 1);
+}
+
 Rect BoxResize::placed(double width, double height) const {
     const Point fixed = anchor().anchor;
     return {start.minX() + fixed.x * (start.extentX() - width),
@@ -74,7 +82,7 @@ Rect BoxResize::resized(Point offset) const {
             if (wholePixels) return std::round(wanted);
             return anySize ? wanted : std::max(wanted, 1.0);
         };
-        if (widthLeads(handle, {width, height}, start.size()))
+        if (widthLeads({width, height}))
             height = following(oldHeight * width / oldWidth);
         else
             width = following(oldWidth * height / oldHeight);
@@ -101,7 +109,7 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
     const auto following = [&](double wanted, double old, double anchor) {
         return anySize ? wanted : followingExtent(wanted, old, anchor);
     };
-    if (widthLeads(handle, proposed.size(), start.size())) {
+    if (widthLeads(proposed.size())) {
         const double width = nearestWidth();
         return placed(width, following(oldHeight * width / oldWidth, oldHeight, fixed.y));
     }
@@ -110,15 +118,19 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
 }
 
 Point BoxResize::followingAspect(Point offset, Point change) const {
-    if (!isProportional() || !isCorner() || change == Point{}) return offset;
+    if (!isProportional() || !isCorner()) return offset;
+    const ResizableSides leading = leadingSides();
     const Point span = anchor().span;
     const double width = start.extentX(), height = start.extentY();
-    if (change.x != 0) {
+    if (change.x != 0 && leading.width) {
         const double newWidth = std::max(width + offset.x / span.x, 1.0);
         return {offset.x, span.y * (newWidth * height / width - height)};
     }
-    const double newHeight = std::max(height + offset.y / span.y, 1.0);
-    return {span.x * (newHeight * width / height - width), offset.y};
+    if (change.y != 0 && leading.height) {
+        const double newHeight = std::max(height + offset.y / span.y, 1.0);
+        return {span.x * (newHeight * width / height - width), offset.y};
+    }
+    return offset;
 }
 
 }  // namespace zerafin

@@ -32,6 +32,10 @@ struct BoxResize {
   private:
     bool isProportional() const;
     bool isCorner() const;
+    // The sides that can tell the size of a box with kept proportions. By its thin side, the corner
+    // of a divider would make it enormous.
+    ResizableSides leadingSides() const;
+    bool widthLeads(Size wanted) const;
     Rect placed(double width, double height) const;
 };
 
