@@ -82,13 +82,10 @@ struct DrawingObject {
 
     // The area that the stroke covers; empty without a usable stroke. Throws PathTooComplex for
     // outlines too tangled to be stroked.
-    Path strokeOutline() const;
-    Path localStrokePath() const;  // the same, empty where that throws
-    Path strokePath() const;       // strokeOutline() in document coordinates
-    // The stroke however tangled: its outline, or else parts that may overlap.
+    Path localStrokePath() const;
+    Path strokePath() const;  // the same in document coordinates
+    // The same for painting, however tangled: parts may overlap, as may the letters in one part.
     std::vector<StrokePart> strokeParts() const;
-    // The same for painting: that of a text letter by letter, which is known sooner.
-    std::vector<StrokePart> paintedStroke() const;
     std::optional<Path> localSelectionPath() const;  // the body of a line, undashed
     Point lineBodyOffset() const;                    // to its middle, which may lie beside the line
     double strokeWeight() const;

@@ -343,7 +343,7 @@ struct DrawingObject::StrokeBox {
     void measure(const DrawingObject& object) {
         const AffineTransform place = transform.affine();
         if (geometry.is<NativeText>()) {
-            box = boundingBox(object.paintedStroke(), place);
+            box = boundingBox(object.strokeParts(), place);
             return;
         }
         const bool isCutOff = style.alignment != StrokeAlignment::center;
@@ -445,7 +445,7 @@ bool DrawingObject::hasValidStrokeStyle() const {
     return total <= maximumLength;
 }
 
-Path DrawingObject::strokeOutline() const {
+Path DrawingObject::localStrokePath() const {
     if (!hasValidStrokeStyle()) return {};
     const auto& style = appearance.strokeStyle;
     if (const auto* line = geometry.as<LineGeometry>()) return lineBody(*line, style);
@@ -453,18 +453,11 @@ Path DrawingObject::strokeOutline() const {
     return isKept ? keptStroke.find(*this)->outline() : clippedBand(geometry.path(), style);
 }
 
-std::vector<StrokePart> DrawingObject::paintedStroke() const {
+std::vector<StrokePart> DrawingObject::strokeParts() const {
     try {
         if (geometry.is<NativeText>() && hasValidStrokeStyle())
             return {keptStroke.find(*this)->get()};
-    } catch (const PathTooComplex&) {
-    }
-    return strokeParts();
-}
-
-std::vector<StrokePart> DrawingObject::strokeParts() const {
-    try {
-        return {{strokeOutline(), FillRule::evenOdd}};
+        return {{localStrokePath(), FillRule::evenOdd}};
     } catch (const PathTooComplex&) {
         // Painting needs no clean outline.
     }
@@ -475,23 +468,15 @@ std::vector<StrokePart> DrawingObject::strokeParts() const {
     }
 }
 
-Path DrawingObject::localStrokePath() const {
-    try {
-        return strokeOutline();
-    } catch (const PathTooComplex&) {
-        return {};
-    }
-}
-
 void prepareStrokes(const DrawingObjects& objects) {
     constexpr std::size_t objectsPerThread = 256;
     inParallel(objects.size(), objectsPerThread, [&](std::size_t i) {
-        if (!objects[i].appearance.stroke.isNone()) objects[i].paintedStroke();
+        if (!objects[i].appearance.stroke.isNone()) objects[i].strokeParts();
     });
 }
 
 Path DrawingObject::strokePath() const {
-    return strokeOutline().transformed(transform.affine()).value_or(Path());
+    return localStrokePath().transformed(transform.affine()).value_or(Path());
 }
 
 Point DrawingObject::lineBodyOffset() const {

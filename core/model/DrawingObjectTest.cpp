@@ -323,7 +323,7 @@ TEST(DrawingObject, lettersAreStrokedLikeTheirWholeOutline) {
             text.appearance.strokeStyle = {.weight = weight, .alignment = alignment};
             shape.appearance.strokeStyle = text.appearance.strokeStyle;
             const Path stroke = text.localStrokePath(), expected = shape.localStrokePath();
-            const std::vector<StrokePart> painted = text.paintedStroke();
+            const std::vector<StrokePart> painted = text.strokeParts();
             ASSERT_EQ(painted.size(), 1u);
             int wrong = 0, wronglyPainted = 0;
             for (double x = box.minX(); x < box.maxX(); x += 3.7)
@@ -426,7 +426,7 @@ TEST(DrawingObject, survivesAStrokeThatIsTooComplex) {
         vertices.push_back(vertex(i, {std::fmod(i * 754.877, 1000), std::fmod(i * 569.84, 1000)}));
     DrawingObject tangle = object(1, PolygonGeometry{std::move(vertices)});
     tangle.appearance = ObjectAppearance::line();
-    EXPECT_TRUE(tangle.localStrokePath().isEmpty());
+    EXPECT_THROW(tangle.localStrokePath(), PathTooComplex);
     EXPECT_FALSE(tangle.visualBounds().isNull());
 }
 

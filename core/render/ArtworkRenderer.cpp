@@ -182,7 +182,7 @@ class ObjectDrawing {
         if (paint.isNone()) return;
         const SavedState saved(context);
         context.setAntialiasing(true);
-        const std::vector<StrokePart> parts = object.paintedStroke();
+        const std::vector<StrokePart> parts = object.strokeParts();
         if (parts.size() == 1) return drawStrokePart(parts[0], paint);
         if (parts.empty() || (paint.solid() && !shownColor(paint.solid()->color))) return;
         // They may overlap, and what is translucent mustn't be darker there.

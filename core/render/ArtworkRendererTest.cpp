@@ -165,7 +165,7 @@ TEST(ArtworkRenderer, paintsTangledStrokesAsOneShape) {
         auto drawn = object(c.geometry, Paint(), SourceColor::rgb(0, 0, 0, 0.5));
         drawn.appearance.strokeStyle.weight = weight;
         drawn.appearance.strokeStyle.alignment = c.alignment;
-        ASSERT_THROW(drawn.strokeOutline(), PathTooComplex);
+        ASSERT_THROW(drawn.localStrokePath(), PathTooComplex);
         const Image image = pictureOf(side, side, scale, [&](DrawingContext& context) {
             context.translate(-left, -bottom);
             EXPECT_TRUE(ArtworkRenderer::draw(DrawingObjects{drawn}, context, {}, {}));

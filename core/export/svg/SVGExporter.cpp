@@ -60,9 +60,7 @@ bool isTranslucent(const Paint& paint) {
 class SVGWriting {
   public:
     SVGWriting(const ArtboardArtwork& artwork, const SVGExportOptions& options)
-        : artwork(artwork), options(options), state{.thinsGradients = hasManyGradients(artwork)} {
-        body.reserve(SVGExporter::maximumBytes);  // the system gives memory only as it is filled
-    }
+        : artwork(artwork), options(options), state{.thinsGradients = hasManyGradients(artwork)} {}
 
     SVGExportResult run() {
         checkArtwork();

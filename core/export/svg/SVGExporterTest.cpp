@@ -155,6 +155,11 @@ TEST(SVGExporter, paintsTranslucentLettersTogether) {
     auto text = blackText("VV");
     text.appearance.fill = SourceColor::rgb(0, 0, 0, 0.5);
     EXPECT_EQ(count(svg({text}), "<path"), 1u);
+    auto stroked = text;  // letter by letter
+    stroked.appearance.stroke = std::exchange(stroked.appearance.fill, Paint());
+    stroked.appearance.strokeStyle = {.weight = 9, .alignment = StrokeAlignment::center};
+    EXPECT_EQ(count(svg({stroked}), "<path"), 1u);
+    EXPECT_EQ(count(svg({stroked}), "fill-rule=\"nonzero\" fill="), 1u);
     const std::string living = svg({text}, {.text = live});
     EXPECT_EQ(count(living, " opacity=\"0.5\">"), 1u);
     EXPECT_EQ(count(living, "fill-opacity=\"1.0\">V<"), 2u);

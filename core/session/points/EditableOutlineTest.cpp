@@ -49,7 +49,7 @@ TEST(EditableOutline, startsWhereTheShapeDoes) {
         before.appearance.stroke = after.appearance.stroke = SourceColor::rgb(0, 0, 0);
         before.appearance.strokeStyle = after.appearance.strokeStyle = dashed;
         const Path moved =
-            before.strokeOutline().subtracting(after.strokeOutline(), FillRule::nonZero);
+            before.localStrokePath().subtracting(after.localStrokePath(), FillRule::nonZero);
         EXPECT_NEAR(area(moved), 0, 1e-6);
     }
 }

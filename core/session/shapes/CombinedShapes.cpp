@@ -14,7 +14,7 @@ Path placed(const Path& path, const ObjectTransform& transform) {
 
 Path strokeArea(const DrawingObject& object) {
     try {
-        return placed(object.strokeOutline(), object.transform);
+        return placed(object.localStrokePath(), object.transform);
     } catch (const PathTooComplex&) {
         throw BooleanPathError(BooleanPathError::tooDetailed);
     }
