@@ -1,61 +1,74 @@
 #pragma once
 
-#include <deque>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <unordered_map>
 
+#include "platform/base/Cache.h"
 #include "platform/base/Data.h"
+#include "platform/base/Digest.h"
 
 // Large payloads (pictures, embedded documents) are shared by every copy of a document, and looked
 // at again with every edit and every drawing.
 namespace zerafin {
 
-// What opening a payload gave, for the last few of them. Equal bytes count as the same payload.
+// What opening payloads gave. Equal bytes are one payload; what was opened of it is closed when the
+// last of them are gone, or when others have been used since and there is no room for all.
 template <class Opened>
 class OpenedPayloads {
   public:
-    static constexpr std::size_t maximumCount = 4;
-
-    // The least recent ones go while all together cost more; the last one always stays.
-    explicit OpenedPayloads(std::size_t maximumCost) : maximumCost(maximumCost) {}
+    explicit OpenedPayloads(std::size_t maximumCost) : opened(maximumCount, maximumCost) {}
 
     // Failures are not kept.
     template <class Open>
     std::optional<Opened> find(const Data& data, Open open) {
-        const std::lock_guard lock(mutex);
-        for (const Entry& entry : entries)
-            if (entry.data == data) return entry.opened;
-        std::optional<Opened> opened = open(data);
-        if (!opened) return std::nullopt;
-        entries.push_back({data, *opened});
-        while (entries.size() > maximumCount || (entries.size() > 1 && cost() > maximumCost))
-            entries.pop_front();
-        return opened;
+        const std::shared_ptr<Payload> payload = payloadOf(data);
+        const std::lock_guard turn(payload->opening);  // other threads wait for what is being made
+        if (auto known = opened.find(payload.get())) return known;
+        // What is opened has bytes of its own: it may hold them, and mustn't keep the payload.
+        const std::optional<Opened> made = open(Data(data.span()));
+        if (made) opened.store(payload.get(), *made, data.size() + decodedSize(*made));
+        return made;
     }
 
   private:
-    struct Entry {
-        Data data;
-        Opened opened;
+    struct Payload : Data::Companion {
+        explicit Payload(OpenedPayloads& all) : all(all) {}
+        ~Payload() override {
+            all.opened.removeIf([&](const Payload* other) { return other == this; });
+        }
+        OpenedPayloads& all;
+        std::mutex opening;
     };
+
+    std::shared_ptr<Payload> payloadOf(const Data& data) {
+        if (auto known = std::dynamic_pointer_cast<Payload>(data.companion())) return known;
+        std::shared_ptr<Payload> payload;
+        {
+            const std::string digest = sha256(data.span());
+            const std::lock_guard lock(mutex);
+            std::erase_if(payloads, [](const auto& entry) { return entry.second.expired(); });
+            auto& equal = payloads[digest];
+            payload = equal.lock();
+            if (!payload) equal = payload = std::make_shared<Payload>(*this);
+        }
+        data.setCompanion(payload);
+        return payload;
+    }
+
     static std::size_t decodedSize(const auto& opened) {
         if constexpr (requires { opened.byteCount(); })
             return opened.byteCount();
         else
             return 0;
     }
-    std::size_t cost() const {
-        std::size_t sum = 0;
-        for (const Entry& entry : entries) sum += entry.data.size() + decodedSize(entry.opened);
-        return sum;
-    }
 
-    const std::size_t maximumCost;
+    static constexpr std::size_t maximumCount = 64;
+    Cache<const Payload*, Opened> opened;
     std::mutex mutex;
-    std::deque<Entry> entries;  // the last one is the newest
+    std::unordered_map<std::string, std::weak_ptr<Payload>> payloads;  // by their digests
 };
 
 // What a check of a payload found, for as long as the payload lives. Safe on any thread.

@@ -78,9 +78,8 @@ TEST(PreservedPDF, acceptsExactlyOnePlainPage) {
 
 TEST(PreservedPDF, opensEqualBytesOnce) {
     const std::string page = onePagePDF("0 0 9 9 re f");
-    const auto first = PreservedPDF{{0, 0, 1, 1}, Data(page)}.loadPage();
-    const auto second = PreservedPDF{{0, 0, 2, 2}, Data(page)}.loadPage();
-    EXPECT_EQ(first->dictionary(), second->dictionary());
+    const PreservedPDF first{{0, 0, 1, 1}, Data(page)}, second{{0, 0, 2, 2}, Data(page)};
+    EXPECT_EQ(first.loadPage()->dictionary(), second.loadPage()->dictionary());
 }
 
 // Documents need things for closing that end with the process.
@@ -88,7 +87,8 @@ TEST(PreservedPDF, mayStayOpenUntilTheProcessEnds) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has opened nothing yet
     const auto endWithOpenPage = [] {
         const std::string page = onePagePDF("0 0 9 9 re f");
-        const bool isOpen = PreservedPDF{{0, 0, 1, 1}, Data(page)}.loadPage().has_value();
+        static const PreservedPDF preserved{{0, 0, 1, 1}, Data(page)};
+        const bool isOpen = preserved.loadPage().has_value();
         PDFDocument::open(Data(page));
         std::exit(isOpen ? 0 : 1);
     };

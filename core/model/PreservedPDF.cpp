@@ -44,7 +44,7 @@ bool PreservedPDF::isValid() const {
 
 std::optional<PDFPage> PreservedPDF::loadPage() const {
     // Never destroyed: what documents need for closing may be gone by then.
-    static auto& opened = *new OpenedPayloads<PDFPage>(32 << 20);
+    static auto& opened = *new OpenedPayloads<PDFPage>(128 << 20);
     return opened.find(data, onlyPage);
 }
 

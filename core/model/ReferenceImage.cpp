@@ -28,9 +28,9 @@ std::optional<Size> ReferenceImage::pixelSize(const Data& data) {
 }
 
 std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
-    static OpenedPayloads<Image> opened(64 << 20);
-    return opened.find(data, [](const Data& data) {
-        return pixelSize(data) ? Image::decode(data) : std::nullopt;
+    static auto& opened = *new OpenedPayloads<Image>(512 << 20);  // pictures may outlive statics
+    return opened.find(data, [&](const Data& bytes) {
+        return pixelSize(data) ? Image::decode(bytes) : std::nullopt;
     });
 }
 

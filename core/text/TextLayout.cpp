@@ -104,7 +104,7 @@ TextAttributes TextRun::layoutAttributes() const {
 
 std::shared_ptr<const TextLayout> TextLayout::cached(const SharedList<TextRun>& runs) {
     // Each holds some ten times the memory of its glyphs; the cost keeps long texts from adding up.
-    constexpr std::size_t maximumCount = 256, maximumCost = 4'000'000;
+    constexpr std::size_t maximumCount = 16'384, maximumCost = 4'000'000;
     using Layouts = Cache<SharedList<TextRun>, std::shared_ptr<const TextLayout>, RunsHash>;
     static Layouts& layouts = *new Layouts(maximumCount, maximumCost);
 

@@ -10,7 +10,8 @@
 namespace zerafin {
 
 // A cache safe on any thread. When it holds too many entries or too much cost, those that were not
-// used for longest go first. Values are copied out, so hold shared pointers or small values.
+// used for longest go first. Values are copied out, so hold shared pointers or small values. What
+// their end brings about may use the cache again.
 template <class Key, class Value, class Hash = std::hash<Key>>
 class Cache {
   public:
@@ -26,21 +27,27 @@ class Cache {
     }
 
     void store(const Key& key, Value value, std::size_t cost = 0) {
+        Entries removed;
         const std::lock_guard lock(mutex);
-        if (const auto found = index.find(key); found != index.end()) remove(found->second);
+        if (const auto found = index.find(key); found != index.end())
+            remove(found->second, removed);
         if (cost > maximumCost || maximumCount == 0) return;
         entries.push_front({key, std::move(value), cost});
         index.emplace(key, entries.begin());
         totalCost += cost;
         while (entries.size() > maximumCount || totalCost > maximumCost)
-            remove(std::prev(entries.end()));
+            remove(std::prev(entries.end()), removed);
     }
 
-    void clear() {
+    // All entries whose keys pass the test.
+    template <class Test>
+    void removeIf(Test isUnwanted) {
+        Entries removed;
         const std::lock_guard lock(mutex);
-        entries.clear();
-        index.clear();
-        totalCost = 0;
+        for (auto next = entries.begin(); next != entries.end();) {
+            const auto entry = next++;
+            if (isUnwanted(entry->key)) remove(entry, removed);
+        }
     }
 
   private:
@@ -49,19 +56,20 @@ class Cache {
         Value value;
         std::size_t cost;
     };
-    using Position = typename std::list<Entry>::iterator;
+    using Entries = std::list<Entry>;
 
-    void remove(Position entry) {
+    // Values end with `removed`, after the lock.
+    void remove(typename Entries::iterator entry, Entries& removed) {
         totalCost -= entry->cost;
         index.erase(entry->key);
-        entries.erase(entry);
+        removed.splice(removed.end(), entries, entry);
     }
 
     const std::size_t maximumCount, maximumCost;
     std::size_t totalCost = 0;
     std::mutex mutex;
-    std::list<Entry> entries;  // last used first
-    std::unordered_map<Key, Position, Hash> index;
+    Entries entries;  // last used first
+    std::unordered_map<Key, typename Entries::iterator, Hash> index;
 };
 
 }  // namespace zerafin

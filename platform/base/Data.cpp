@@ -22,6 +22,13 @@ std::size_t Data::hash() const {
     return value;
 }
 
+std::shared_ptr<Data::Companion> Data::companion() const {
+    return storage ? storage->companion.load() : nullptr;
+}
+void Data::setCompanion(std::shared_ptr<Companion> companion) const {
+    if (storage) storage->companion = std::move(companion);
+}
+
 namespace {
 
 constexpr std::string_view alphabet =

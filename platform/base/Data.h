@@ -33,6 +33,14 @@ class Data {
     bool sharesStorage(const Data& other) const { return storage == other.storage; }
     // To recognise the same storage later without keeping it.
     std::weak_ptr<const void> identity() const { return storage; }
+    // What somebody has made of the bytes, or nothing. All copies share it, and it goes with the
+    // last of them, so it mustn't hold one itself.
+    struct Companion {
+        virtual ~Companion() = default;
+    };
+    std::shared_ptr<Companion> companion() const;
+    void setCompanion(std::shared_ptr<Companion>) const;
+
     bool operator==(const Data& other) const {
         return sharesStorage(other) || view() == other.view();
     }
@@ -43,6 +51,7 @@ class Data {
     struct Storage {
         std::vector<std::uint8_t> bytes;
         mutable std::atomic<std::size_t> hash = 0;  // 0 until it is known
+        mutable std::atomic<std::shared_ptr<Companion>> companion;
 
         explicit Storage(std::vector<std::uint8_t> bytes) : bytes(std::move(bytes)) {}
     };

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "platform/base/Cache.h"
+#include "platform/base/HashMixer.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/FlatContours.h"
@@ -117,9 +119,34 @@ BlendMode blendModeOf(GfxBlendMode mode) {
     return BlendMode::normal;
 }
 
+struct PictureKey {
+    const PageOutput* owner;
+    int number;  // of the object
+    bool operator==(const PictureKey&) const = default;
+
+    struct Hash {
+        std::size_t operator()(const PictureKey& key) const {
+            HashMixer hash;
+            hash.add(key.owner);
+            hash.add(key.number);
+            return hash.result();
+        }
+    };
+};
+
+// The decoded pictures of all open documents: some hold one, others hundreds.
+auto& keptPictures() {
+    constexpr std::size_t maximumBytes = 384 << 20;  // eight of 12 megapixels
+    static auto& pictures = *new Cache<PictureKey, Image, PictureKey::Hash>(SIZE_MAX, maximumBytes);
+    return pictures;
+}
+
 }  // namespace
 
 PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
+PageOutput::~PageOutput() {
+    keptPictures().removeIf([&](const PictureKey& key) { return key.owner == this; });
+}
 
 void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
                       const std::optional<ColorSpace>& space,
@@ -330,11 +357,12 @@ void PageOutput::placePicture(const Image& image, bool interpolate) {
 void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
                              const std::function<std::optional<Image>()>& read) {
     const bool canBeKept = !use.isInline && use.ref && use.ref->isRef() && !colors.measuresLight;
-    std::optional<Image> image = canBeKept ? pictures.find(use.ref->getRefNum()) : std::nullopt;
+    const PictureKey key{this, canBeKept ? use.ref->getRefNum() : 0};
+    std::optional<Image> image = canBeKept ? keptPictures().find(key) : std::nullopt;
     if (!image) {
         image = read();
         if (!image) return;
-        if (canBeKept) pictures.store(use.ref->getRefNum(), *image, image->byteCount());
+        if (canBeKept) keptPictures().store(key, *image, image->byteCount());
     }
     const SavedState outer(*canvas);
     if (use.hasOwnMask) canvas->removeSoftMask();

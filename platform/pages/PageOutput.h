@@ -6,7 +6,6 @@
 #include <map>
 #include <vector>
 
-#include "platform/base/Cache.h"
 #include "platform/draw/Bitmap.h"
 #include "platform/pages/PageColors.h"
 #include "platform/pages/PageFont.h"
@@ -23,6 +22,7 @@ inline AffineTransform transformOf(const double* m) {
 class PageOutput final : public OutputDev {
   public:
     PageOutput(const PDFDocument&, XRef&);
+    ~PageOutput() override;
 
     // Draws what `interpret` calls for, its default user space being the bitmap's user space. A
     // group is mixed in the given space, and then blended as a whole.
@@ -125,8 +125,6 @@ class PageOutput final : public OutputDev {
     XRef& file;
     // By Poppler's name for it: a font without an object of its own has none but that.
     std::map<Ref, std::shared_ptr<const PageFont>> fonts;
-    // By the number of the object. They count with their bytes.
-    Cache<int, Image> pictures{SIZE_MAX, 64 << 20};
 
     Bitmap* canvas = nullptr;
     AffineTransform pageToDevice;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFObjectHandle.hh>
 #include <unordered_set>
@@ -11,6 +12,23 @@
 #include "platform/pdf/StreamFilters.h"
 
 namespace zerafin {
+namespace {
+
+// When the process ends, what QPDF needs for closing may go before the last documents do. Those
+// are left open.
+struct Closing {
+    void operator()(QPDF* qpdf) const {
+        static std::atomic<bool> isTooLate = false;
+        if (isTooLate) return;
+        delete qpdf;
+        // Made after what QPDF needs, it goes before that.
+        static struct End {
+            ~End() { isTooLate = true; }
+        } end;
+    }
+};
+
+}  // namespace
 
 struct PDFDocument::Storage {
     // A node of the page tree, kept for what its pages inherit.
@@ -24,7 +42,7 @@ struct PDFDocument::Storage {
 
     Data data;
     std::shared_ptr<DocumentSource> source = std::make_shared<DocumentSource>(data);
-    std::unique_ptr<QPDF> qpdf = std::make_unique<QPDF>();
+    std::unique_ptr<QPDF, Closing> qpdf{new QPDF};
     PDFObject catalog;
     std::vector<Node> nodes;
     std::vector<std::size_t> pages;  // indices of nodes
