@@ -70,6 +70,18 @@ TEST(Gradients, areEditedOnTheCanvas) {
     EXPECT_TRUE(session.gradientHandles().empty());
 }
 
+TEST(Gradients, keepToTheAxisOfThinArtwork) {
+    TestSession session({object(1, line({100, 100}, {200, 100}, 5))});
+    session.select({id(1)});
+    session.setPaint(PaintChannel::stroke, SourceColor::rgb(1, 0, 0));
+    ASSERT_TRUE(session.useGradient(PaintChannel::stroke, GradientPaint::Kind::linear));
+    const Point end = session.gradientHandles()[1].position;
+    session.beginGesture(end, {});
+    session.endGesture(end - Point{40, 0.3}, {});
+    EXPECT_EQ(session.gradientHandles()[0].position.y, end.y);
+    EXPECT_EQ(session.gradientHandles()[1].position, end - (Point{40, 0}));
+}
+
 TEST(Gradients, gainAndLoseStops) {
     TestSession session({rectangle(1, {0, 0, 100, 50})});
     session.select({id(1)});

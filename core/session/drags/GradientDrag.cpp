@@ -28,10 +28,15 @@ std::string DocumentSession::GradientDrag::description() const {
 
 std::optional<GradientPaint> DocumentSession::GradientDrag::moved(Point place) const {
     if (handle.kind == GradientHandle::start || handle.kind == GradientHandle::end) {
+        const bool isStart = handle.kind == GradientHandle::start;
         const Rect box = object.geometry.bounds();
-        const Point local = rounded(object.transform.unapplying(place)) - box.origin();
-        return gradient.movingGeometryHandle(handle.kind == GradientHandle::start,
-                                             {local.x / box.width, local.y / box.height});
+        const Point from = isStart ? gradient.start : gradient.end;
+        const Point local = object.transform.unapplying(place);
+        const Point way = rounded(local - object.transform.unapplying(start));
+        const Point whole = rounded(local) - box.origin();
+        // The axis of thin artwork may lie between whole points. Only the pointer takes it off.
+        return gradient.movingGeometryHandle(isStart, {way.x == 0 ? from.x : whole.x / box.width,
+                                                       way.y == 0 ? from.y : whole.y / box.height});
     }
     // Stops and midpoints keep to the axis.
     const GradientAxis axis(object, gradient);
