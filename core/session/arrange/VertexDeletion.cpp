@@ -70,12 +70,12 @@ std::optional<DrawingObjects> deletingVertices(const DrawingObjects& objects,
         }))
         return std::nullopt;
 
-    DrawingObject edited = *found;
-    const bool isLine = edited.geometry.is<LineGeometry>();
-    if (!isLine)
-        edited.geometry = removingVertices(edited.geometry, *outline, state.selectedVertexIDs);
-    if (isLine || !edited.geometry.isValid())
+    std::optional<DrawingGeometry> rest;
+    if (!found->geometry.is<LineGeometry>())
+        rest = removingVertices(found->geometry, *outline, state.selectedVertexIDs);
+    if (!rest || !rest->isValid())
         return objects.filtered([&](const auto& object) { return object.id != state.objectID; });
+    DrawingObject edited = withOutline(*found, std::move(*rest));
     if (!edited.isValid()) return std::nullopt;
     return replacing(objects, std::move(edited));
 }

@@ -60,6 +60,23 @@ TEST(VertexDeletion, leavesTheOtherVertices) {
     EXPECT_TRUE((*unwelded)[0].geometry.as<CompoundPath>()->welds.empty());
 }
 
+TEST(VertexDeletion, leavesGradientsInPlace) {
+    DrawingObject house = object(
+        1, PolygonGeometry{{vertex(10, {0, 100}), vertex(11, {50, 0}), vertex(12, {100, 100}),
+                            vertex(13, {100, 200}), vertex(14, {0, 200})}});
+    house.appearance.fill = GradientPaint::linear(
+        {0, 1}, {{id(1), 0, SourceColor::rgb(0, 0, 0)}, {id(2), 1, SourceColor::rgb(1, 1, 1)}});
+    const auto ends = [](const DrawingObject& object) {
+        const auto& gradient = *object.appearance.fill.gradient();
+        const Rect box = object.geometry.bounds();
+        return std::pair(GradientPaint::localPoint(gradient.start, box),
+                         GradientPaint::localPoint(gradient.end, box));
+    };
+    const auto result = deletingVertices({house}, PointEditingState(id(1), {id(11)}));
+    EXPECT_EQ((*result)[0].geometry.bounds(), (Rect{0, 100, 100, 100}));
+    EXPECT_EQ(ends((*result)[0]), ends(house));
+}
+
 TEST(VertexDeletion, takesTheObjectWhenTooLittleIsLeft) {
     EXPECT_EQ(deleting(RectangleGeometry{{0, 0, 10, 10}}, {0, 1})->size(), 1u);
     EXPECT_EQ(deleting(line({0, 0}, {9, 9}), {1001})->size(), 1u);
