@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <vector>
 
@@ -7,10 +8,11 @@
 
 namespace zerafin {
 
-// Those of the points that the line through them needs to stay within a distance of all.
-std::vector<Point> simplifiedPoints(const std::vector<Point>&, double tolerance);
+// Which of the points the line through them needs to stay within a distance of all.
+std::vector<std::size_t> simplifiedPoints(const std::vector<Point>&, double tolerance);
 
-// A smooth path along drawn points. Nothing when there are too few.
+// A smooth path along drawn points. Where these are dense enough, it is nowhere further from their
+// line than 5/3 of the tolerance. Nothing when there are too few.
 std::optional<CompoundPath> penGeometry(const std::vector<Point>& samples, bool closed,
                                         double tolerance);
 

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/path/Segment.h"
+
 namespace zerafin {
 namespace {
 
@@ -31,6 +33,43 @@ TEST(PenStroke, closesWhenItComesBack) {
     ASSERT_TRUE(small);
     EXPECT_EQ(small->openContours.size(), 1u);
     EXPECT_EQ(loop(5, 10).path()->contours.size(), 1u);
+}
+
+// What a hand draws along straight lines, and the curve made of it.
+TEST(PenStroke, staysNearTheHand) {
+    const struct {
+        const char* name;
+        std::vector<Point> corners;
+        std::size_t mostNodes;
+    } cases[] = {
+        {"straight", {{0, 0}, {300, 100}}, 2},
+        {"L", {{0, 0}, {0, 200}, {200, 200}}, 12},
+        {"house", {{0, 100}, {60, 40}, {120, 100}, {120, 200}, {0, 200}, {0, 100}}, 40},
+        {"there and back", {{0, 0}, {200, 0}, {3, 0}, {3, 100}}, 24},
+    };
+    for (const auto& c : cases)
+        for (const double zoom : {0.5, 4.0}) {
+            SCOPED_TRACE(c.name);
+            PathBuilder line;
+            line.move(c.corners[0]);
+            for (const Point corner : c.corners) line.line(corner);
+            const Path hand = line.build();
+            PenStroke stroke(c.corners[0], zoom);
+            for (std::size_t i = 1; i < c.corners.size(); ++i)
+                for (int step = 1; step <= 100; ++step)
+                    stroke.moveTo(c.corners[i - 1] +
+                                  (c.corners[i] - c.corners[i - 1]) * (step / 100.0));
+            const auto drawn = stroke.path();
+            ASSERT_TRUE(drawn);
+            EXPECT_LE(drawn->vertices().size(), c.mostNodes);
+            double farthest = 0;
+            const Path curve = drawn->cachedPaths().outline;
+            forEachSegment(curve.elements(), false, [&](const Segment& side) {
+                for (int i = 0; i <= 100; ++i)
+                    farthest = std::max(farthest, hand.distance(side.at(i / 100.0)));
+            });
+            EXPECT_LT(farthest * zoom, 2.6);
+        }
 }
 
 TEST(PenStroke, isAClickNearItsStart) {
@@ -66,8 +105,8 @@ TEST(PenGeometry, bendsTowardsTheNeighbours) {
 
 TEST(SimplifiedPoints, keepsWhatIsFurtherOffThanTheTolerance) {
     const std::vector<Point> points{{0, 0}, {10, 0.9}, {20, 1.1}, {30, 0}, {40, 0}};
-    EXPECT_EQ(simplifiedPoints(points, 1), (std::vector<Point>{{0, 0}, {20, 1.1}, {40, 0}}));
-    EXPECT_EQ(simplifiedPoints(points, 2), (std::vector<Point>{{0, 0}, {40, 0}}));
+    EXPECT_EQ(simplifiedPoints(points, 1), (std::vector<std::size_t>{0, 2, 4}));
+    EXPECT_EQ(simplifiedPoints(points, 2), (std::vector<std::size_t>{0, 4}));
 }
 
 }  // namespace
