@@ -262,13 +262,15 @@ std::optional<ArtboardResizeTarget> DocumentSession::artboardResizeTarget(Point 
         return candidate.frame().inset(-reach, -reach).contains(master);
     });
     if (board == stack.rend() || board->isLocked) return std::nullopt;
-
     const Rect frame = board->frame();
     const auto side = [&](double value, double least, double greatest) {
         return std::abs(value - least) <= reach ? -1 : std::abs(value - greatest) <= reach ? 1 : 0;
     };
     const Point direction(side(master.x, frame.minX(), frame.maxX()),
                           side(master.y, frame.minY(), frame.maxY()));
+    if (direction == Point{}) return std::nullopt;
+    if (const auto hit = objectAtMaster(master, false); hit && selectedIDs().contains(hit->id))
+        return std::nullopt;  // what is selected can be moved, however thin and near the edge
     for (const auto handle : allResizeHandles)
         if (fraction(handle) == direction) return ArtboardResizeTarget{board->id, handle};
     return std::nullopt;

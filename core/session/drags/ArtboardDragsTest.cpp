@@ -34,6 +34,25 @@ TEST(ArtboardResize, movesTheDraggedEdges) {
               (Rect{-10, 0, 110.5, 50}));
 }
 
+TEST(ArtboardResize, leavesThinArtworkAtTheEdgeToItsUser) {
+    TestSession session({rectangle(1, {0, 0, 240, 6})});
+    session.setSnapSettings(SnapSettings::unsnapped);
+    session.setTool(EditorTool::selection);
+    const Rect board = session.artboard().frame();
+    const auto drag = [&](Point from, Point to) {
+        session.pressCanvas(from, {});
+        session.updateGesture(to, {});
+        session.endGesture(to, {});
+    };
+    drag({60, 2}, {60, 2});
+    EXPECT_EQ(session.selectedIDs(), IDSet{id(1)});
+    drag({60, 2}, {90, 42});
+    EXPECT_EQ(session.artboard().frame(), board);
+    EXPECT_EQ(session.objects()[0].bounds(), (Rect{30, 40, 240, 6}));
+    drag({60, 2}, {60, 22});  // nothing is there any more
+    EXPECT_EQ(session.artboard().frame().height, board.height - 20);
+}
+
 TEST(ArtboardResize, leavesEverythingInItsPlace) {
     TestSession session({rectangle(1, {20, 30, 40, 50})});
     session.setSnapSettings({.scale = {.enabled = false}});

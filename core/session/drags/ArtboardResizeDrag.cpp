@@ -65,7 +65,13 @@ bool DocumentSession::ArtboardResizeDrag::update(const Pointer& pointer) {
     return true;
 }
 
-void DocumentSession::ArtboardResizeDrag::end(const Pointer&) {
+void DocumentSession::ArtboardResizeDrag::end(const Pointer& pointer) {
+    // A click just inside the edge means the object there.
+    const Point master = session.masterPoint(pressed);
+    if (!hasMoved && original.frame().contains(master) && session.objectAtMaster(master, false)) {
+        session.beginGesture(pressed, pointer.modifiers);
+        return session.endGesture(pressed, pointer.modifiers);
+    }
     commitArtboards("Resize Artboard", {.validatesLinkedGroups = false});
 }
 
