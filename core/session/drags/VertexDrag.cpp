@@ -69,7 +69,7 @@ DocumentSession::VertexDrag::VertexDrag(DocumentSession& session, Point view, Sn
 }
 
 void DocumentSession::VertexDrag::prepareSnapping(SnapScene& scene, GestureModifiers) {
-    scene.extraPoints = staying;
+    if (!fixedEnd) scene.extraPoints = staying;  // a line needs a length
 }
 
 // ---- Where to
@@ -126,9 +126,12 @@ bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
         hasMoved |= length(exact) * session.zoom() >= clickDistance;
     if (!hasMoved) return true;
 
+    const auto matches = session.snapMatches();
+    const std::string snapMessage = session.snapMessage();
     auto result = edited(snappedOffset(exact, whole, pointer.modifiers));
-    if (!result) {
-        session.cancelGesture();
+    if (!result) {  // the last possible place stays, with what it has snapped to
+        session.snapMatches = matches;
+        session.snapMessage = snapMessage;
         return false;
     }
     if (kind == copyingVertices)

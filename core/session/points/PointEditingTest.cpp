@@ -206,6 +206,54 @@ TEST(PointEditing, turnsLinesAroundTheirOtherEnd) {
     EXPECT_EQ(moved.end.position, (Point{193, 193}));
 }
 
+TEST(PointEditing, keepsTheLastPossiblePlace) {
+    const DrawingGeometry box = ClosedCurve{{{vertex(11, {100, 100})},
+                                             {vertex(12, {200, 100})},
+                                             {vertex(13, {200, 150})},
+                                             {vertex(14, {100, 150})}}};
+    const struct {
+        const char* name;
+        DrawingGeometry geometry;
+        std::vector<int> dragged;  // positions among the points
+        GestureModifiers modifiers;
+        Point from, possible, impossible, beyond;
+    } cases[] = {
+        {"a line's end",
+         line({100, 100}, {200, 100}),
+         {1},
+         none,
+         {200, 100},
+         {150, 100},
+         {100, 100},
+         {60, 100}},
+        {"the same with Shift",
+         line({100, 100}, {200, 100}),
+         {1},
+         shift,
+         {200, 100},
+         {103, 100},
+         {100, 100},
+         {97, 100}},
+        {"a box's top", box, {0, 1}, none, {200, 100}, {200, 130}, {200, 150}, {200, 180}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        PointSession session({object(1, c.geometry)});
+        session.setSnap(SnapKind::point, true);
+        session.beginPointEditing(id(1));
+        std::vector<UUID> dragged;
+        for (const int i : c.dragged) dragged.push_back(session.editingVertices()[i].id);
+        session.selectVertices(dragged);
+        session.beginGesture(c.from, c.modifiers);
+        session.updateGesture(c.possible, c.modifiers);
+        EXPECT_EQ(session.points()[c.dragged.back()], c.possible);
+        session.updateGesture(c.impossible, c.modifiers);
+        EXPECT_EQ(session.points()[c.dragged.back()], c.possible);
+        session.endGesture(c.beyond, c.modifiers);
+        EXPECT_EQ(session.points()[c.dragged.back()], c.beyond);
+    }
+}
+
 TEST(PointEditing, dragsHandles) {
     PointSession session({object(1, EllipseGeometry{{100, 100, 100, 100}})});
     session.beginPointEditing(id(1));
