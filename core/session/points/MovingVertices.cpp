@@ -24,6 +24,26 @@ DrawingGeometry freeShape(const DrawingGeometry& original, CompoundPath moved,
     return curve;
 }
 
+// Whether nothing of a curve would be seen once its points have been merged.
+bool isPoint(const OpenCurve& curve) {
+    constexpr double coincidence = 1e-7;
+    const auto& nodes = curve.nodes;
+    if (!std::ranges::all_of(nodes, [&](const CurveNode& node) {
+            return length(node.anchor.position - nodes[0].anchor.position) < coincidence;
+        }))
+        return false;
+    CompoundPath merged{.openContours = {curve}};
+    merged.cleanOverlappingVertices();
+    const Rect box = merged.bounds();
+    return std::max(box.width, box.height) < coincidence;
+}
+
+bool anyShrinksToAPoint(const SharedList<OpenCurve>& before, const SharedList<OpenCurve>& after) {
+    for (std::size_t i = 0; i < after.size(); ++i)
+        if (isPoint(after[i]) && !isPoint(before[i])) return true;
+    return false;
+}
+
 }  // namespace
 
 std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
@@ -41,6 +61,8 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
         if (moves) vertex.position = vertex.position + way;
     });
     if (!anyMoves || way == Point{}) return object;
+    if (const auto* compound = object.geometry.as<CompoundPath>())
+        if (anyShrinksToAPoint(compound->openContours, outline->openContours)) return std::nullopt;
 
     const DrawingGeometry geometry =
         freeShape(object.geometry, std::move(*outline), keepsFractions);

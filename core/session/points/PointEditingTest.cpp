@@ -207,6 +207,9 @@ TEST(PointEditing, turnsLinesAroundTheirOtherEnd) {
 }
 
 TEST(PointEditing, keepsTheLastPossiblePlace) {
+    const DrawingGeometry curve =
+        CompoundPath{.openContours = {{{{vertex(11, {100, 100}), {}, {16, 0}, true},
+                                        {vertex(12, {200, 100}), {-16, 0}, {}, true}}}}};
     const DrawingGeometry box = ClosedCurve{{{vertex(11, {100, 100})},
                                              {vertex(12, {200, 100})},
                                              {vertex(13, {200, 150})},
@@ -235,6 +238,7 @@ TEST(PointEditing, keepsTheLastPossiblePlace) {
          {100, 100},
          {97, 100}},
         {"a box's top", box, {0, 1}, none, {200, 100}, {200, 130}, {200, 150}, {200, 180}},
+        {"a curve's end", curve, {1}, none, {200, 100}, {150, 100}, {100, 100}, {60, 100}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
