@@ -27,6 +27,15 @@ std::optional<Size> ReferenceImage::pixelSize(const Data& data) {
     return findings.find(data, measure);
 }
 
+std::string ReferenceImage::refusalReason(const Data& data) {
+    if (data.size() > maximumBytes)
+        return "The picture is too large: a file can have up to 16 MiB.";
+    if (Image::header(data) && !pixelSize(data))
+        return "The picture is too large: it can have up to 40 million pixels, and 16,384 on a "
+               "side.";
+    return "The picture can't be read: choose a complete PNG or JPEG file.";
+}
+
 std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
     static auto& opened = *new OpenedPayloads<Image>(512 << 20);  // pictures may outlive statics
     return opened.find(data, [&](const Data& bytes) {

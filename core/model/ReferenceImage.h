@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <tuple>
 
 #include "core/color/SourceColor.h"
@@ -23,6 +24,8 @@ struct ReferenceImage {
     static std::optional<Size> pixelSize(const Data&);
     // Upright. The last few pictures stay decoded.
     static std::optional<Image> cachedImage(const Data&);
+    // Why there is none, for the user.
+    static std::string refusalReason(const Data&);
 
     // Where a new picture is put on an artboard: in the middle, on whole points, and smaller when
     // it doesn't fit.

@@ -137,6 +137,11 @@ bool DocumentSession::acceptsContent(const NativeDocumentContent& edited, const 
     }
 }
 
+bool DocumentSession::takesNewObjects() {
+    if (pointEditing()) return refuse("Finish the current edit first.");
+    return canDraw() || refuse(noEditableLayer);
+}
+
 bool DocumentSession::refuseFailure() {
     return refuse(refusalReason());
 }

@@ -698,6 +698,10 @@ class DocumentSession : public PaletteCommands {
     bool refuse(const std::string& reason);  // without anything to bring back
     bool refuseFailure();                    // the same, for an exception that is being handled
     static std::string refusalReason();      // of such an exception
+    // Whether there is a place for what is pasted or imported. If not, the status says why.
+    bool takesNewObjects();
+    static constexpr char noEditableLayer[] =
+        "Active layer is hidden or locked · choose an editable layer to draw";
     // Throws NativeDocumentError for what can't be saved and opened again.
     void requireSavable(const NativeDocumentContent& edited, const Snapshot& before);
     // The same as a question. The status says why not.

@@ -168,15 +168,28 @@ TEST(ReferenceImages, standInTheMiddleAndFit) {
     for (const auto& c : cases) EXPECT_EQ(ReferenceImage::placement(c.pixels, c.board), c.place);
 
     TestSession session;
-    EXPECT_FALSE(session.importReferenceImage(Data(picture().view().substr(1))));
     std::string damaged(picture().view());
     damaged.replace(damaged.find("IDAT") + 4, 4, "----");
     EXPECT_TRUE(ReferenceImage::pixelSize(Data(damaged)));  // its header is fine
-    EXPECT_FALSE(session.importReferenceImage(Data(damaged)));
+    const Image wide(16'385, 1, ColorSpace::sRGB(), std::vector<std::uint8_t>(16'385 * 4));
+    const struct {
+        Data data;
+        std::string_view reason;
+    } refused[] = {
+        {Data(picture().view().substr(1)), "The picture can't be read"},
+        {Data(damaged), "The picture can't be read"},
+        {wide.png(), "The picture is too large: it can have"},
+        {Data(std::string((16 << 20) + 1, 'a')), "The picture is too large: a file can have"},
+    };
+    for (const auto& c : refused) {
+        EXPECT_FALSE(session.importReferenceImage(c.data));
+        EXPECT_TRUE(session.status().starts_with(c.reason)) << session.status();
+    }
     ASSERT_TRUE(session.importReferenceImage(picture()));
     EXPECT_EQ(session.selectedObject()->geometry.as<ReferenceImage>()->data, picture());
     session.setLayerLocked(session.layer().id, true);
     EXPECT_FALSE(session.importReferenceImage(picture()));
+    EXPECT_TRUE(session.status().starts_with("Active layer is hidden or locked"));
 }
 
 TEST(Padding, isWholeAndFitsTheBox) {

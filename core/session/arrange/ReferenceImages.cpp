@@ -5,9 +5,9 @@ namespace zerafin {
 bool DocumentSession::importReferenceImage(Data data) {
     const Command command(*this);
     cancelGesture();
-    if (pointEditing() || !canDraw()) return false;
+    if (!takesNewObjects()) return false;
     const auto picture = ReferenceImage::cachedImage(data);  // headers promise more than files hold
-    if (!picture) return false;
+    if (!picture) return refuse(ReferenceImage::refusalReason(data));
     const Size pixels{double(picture->width()), double(picture->height())};
     const Rect place = ReferenceImage::placement(pixels, artboard().bounds.size());
     const DrawingObject image{.id = UUID::random(),

@@ -258,6 +258,8 @@ TEST(Clipboard, keepsColoursButNotForeignSwatches) {
     EXPECT_EQ(session.status(), "Palette Only · pasted paint must be in the active palette");
     ASSERT_TRUE(session.importReferenceImage(picture()));  // it shows no paint
     EXPECT_TRUE(session.paste(session.copySelection().value()));
+    EXPECT_FALSE(session.paste(Data(std::string_view("<svg/>"))));
+    EXPECT_EQ(session.status(), "The clipboard has no artwork that this version can paste.");
     session.setLayerLocked(session.layer().id, true);
     EXPECT_FALSE(paste(swatch.color));
 }

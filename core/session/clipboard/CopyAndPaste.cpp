@@ -25,9 +25,13 @@ std::optional<Data> DocumentSession::copySelection() {
 bool DocumentSession::paste(Data data) {
     const Command command(*this);
     cancelGesture();
-    if (pointEditing() || !canDraw()) return false;
+    if (!takesNewObjects()) return false;
     auto pasted = ClipboardPayload::decode(data.span());
-    if (!pasted) return false;
+    if (!pasted)
+        return refuse(
+            data.size() > ClipboardPayload::maximumBytes
+                ? "This is too large to paste: the clipboard takes artwork of up to 2 MiB."
+                : "The clipboard has no artwork that this version can paste.");
     for (std::size_t i = 0; i < pasted->size(); ++i) {
         DrawingObject& object = pasted->edit(i);
         object.artboardID = artboard().id;

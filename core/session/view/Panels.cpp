@@ -62,8 +62,7 @@ std::string DocumentSession::status() const {
                " px · arrows nudge · Delete removes";
     if (tool() == EditorTool::eyedropper)
         return "Click another object to sample its fill and stroke";
-    if (tool() != EditorTool::selection && !canDraw())
-        return "Active layer is hidden or locked · choose an editable layer to draw";
+    if (tool() != EditorTool::selection && !canDraw()) return noEditableLayer;
     if (tool() == EditorTool::text)
         return "Click to create editable text · Return adds a line · Escape finishes typing";
     if (pointEditing()) return "Point editing · Drag/nudge vertices · Double-click outside to exit";
