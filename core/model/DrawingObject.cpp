@@ -61,7 +61,7 @@ bool DrawingObject::isValid() const {
     if (!isWithinLimit(placed.origin()) || !isWithinLimit({placed.maxX(), placed.maxY()}))
         return false;
     if (padding && (!geometry.cornerRadius() || !padding->isValid(box))) return false;
-    return hasValidStrokeStyle();
+    return appearance.stroke.isNone() || hasValidStrokeStyle();
 }
 
 Path DrawingObject::path() const {

@@ -67,6 +67,12 @@ TEST(DrawingObject, validity) {
          [](auto& object) {
              object.geometry = RectangleGeometry{{0, 0, 5001, 5000}};
              object.appearance.strokeStyle = {.isDashed = true, .dash = 1, .gap = 1};
+             object.appearance.stroke = SourceColor::rgb(0, 0, 0);
+         }},
+        {"more dashes, but not painted", true,
+         [](auto& object) {
+             object.geometry = RectangleGeometry{{0, 0, 5001, 5000}};
+             object.appearance.strokeStyle = {.isDashed = true, .dash = 1, .gap = 1};
          }},
     };
     for (const auto& c : cases) {

@@ -5,6 +5,7 @@
 #include "core/model/CircularRepeat.h"
 #include "core/model/ConcentricCorners.h"
 #include "core/model/EarlierObjects.h"
+#include "core/model/ObjectChanges.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
@@ -12,6 +13,27 @@
 #include "platform/path/Path.h"
 
 namespace zerafin {
+
+namespace {
+
+struct TooManyDashes : std::exception {};
+
+// An outline may be too long for its dashes. Where they aren't painted, the stroke becomes solid
+// instead.
+DrawingObjects withPossibleDashes(DrawingObjects edited, const DrawingObjects& before) {
+    for (const auto i : ObjectChanges(before, edited).added) {
+        const DrawingObject& object = edited[i];
+        const StrokeStyle& style = object.appearance.strokeStyle;
+        if (!style.isDashed || !style.isValid() || !object.geometry.isValid() ||
+            object.hasValidStrokeStyle())
+            continue;
+        if (!object.appearance.stroke.isNone()) throw TooManyDashes();
+        edited.edit(i).appearance.strokeStyle.isDashed = false;
+    }
+    return edited;
+}
+
+}  // namespace
 
 std::string DocumentSession::refusalReason() {
     try {
@@ -26,6 +48,9 @@ std::string DocumentSession::refusalReason() {
         if (error.reason() == NativeDocumentError::tooLarge)
             return "The document would exceed the 32 MiB file limit.";
         return "The edit would make the document invalid.";
+    } catch (const TooManyDashes&) {
+        return "The stroke would have too many dashes. Choose a longer dash or gap, or a solid "
+               "stroke.";
     } catch (const PathTooComplex&) {
         return "The artwork is too detailed for this edit.";
     } catch (const std::bad_alloc&) {
@@ -63,6 +88,7 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
                      ? followingRepeatsAndLinks(before, edited, selection)
                      : CircularRepeat::generateCopies(edited, before.objects, selection);
         edited = normalizedGroupPaths(edited, before.objects);
+        edited = withPossibleDashes(std::move(edited), before.objects);
 
         requireSavable({artboards(), edited, snapping(), palette(), defaultArtboardSize()}, before);
     } catch (const std::exception&) {
@@ -89,8 +115,10 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
 bool DocumentSession::commitObjects(const IDSet& ids,
                                     const std::function<void(DrawingObject&)>& change,
                                     std::string actionName) {
-    auto edited = changing(objects(), ids, change);
-    return edited && commitEdit(std::move(*edited), selectedIDs(), std::move(actionName));
+    DrawingObjects edited = objects();
+    for (std::size_t i = 0; i < edited.size(); ++i)
+        if (ids.contains(edited[i].id)) change(edited.edit(i));
+    return commitEdit(std::move(edited), selectedIDs(), std::move(actionName));
 }
 
 DrawingObjects DocumentSession::followingLinks(const Snapshot& before,

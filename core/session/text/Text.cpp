@@ -10,14 +10,24 @@ namespace zerafin {
 
 namespace {
 
-constexpr auto tooLong = "A text can have at most 100,000 characters. Split it into several.";
+constexpr char unusableStyle[] = "The text has a font, size or spacing that can't be used.";
 
-// For what is typed or pasted. Documents may bring longer ones along.
-bool isTooLong(const SharedList<TextRun>& runs) {
-    constexpr std::size_t maximumLength = 100'000;  // UTF-16 units
+std::size_t textLength(const SharedList<TextRun>& runs) {
     std::size_t length = 0;
     for (const auto& run : runs) length += utf16Length(run.text);
-    return length > maximumLength;
+    return length;
+}
+
+// Why a text can't become what was typed or pasted.
+const char* refusalOf(const SharedList<TextRun>& runs, const SharedList<TextRun>& before = {}) {
+    constexpr std::size_t maximumLength = 100'000;  // UTF-16 units
+    if (runs.size() > NativeText::maximumRuns)
+        return "A text can have at most 4,096 parts of different style. Split it into several.";
+    if (!NativeText::areValid(runs)) return unusableStyle;
+    // Documents may bring longer ones along, which must not grow.
+    if (const auto length = textLength(runs); length > maximumLength && length > textLength(before))
+        return "A text can have at most 100,000 characters. Split it into several.";
+    return nullptr;
 }
 
 }  // namespace
@@ -51,9 +61,8 @@ std::optional<UUID> DocumentSession::createText(Point view,
     cancelGesture();
     if (!view.isFinite()) return std::nullopt;
     activateArtboard(view);
-    if (!canDraw() || !NativeText::areValid(runs)) return std::nullopt;
-    if (isTooLong(runs)) {
-        refuse(tooLong);
+    if (const char* reason = canDraw() ? refusalOf(runs) : noEditableLayer) {
+        refuse(reason);
         return std::nullopt;
     }
 
@@ -65,7 +74,6 @@ std::optional<UUID> DocumentSession::createText(Point view,
         .appearance = newObjectAppearance(EditorTool::text),
         .artboardID = activeArtboardID(),
         .layerID = layer().id};
-    if (!created.isValid()) return std::nullopt;
     if (!permitsPaint(created.appearance.fill) || !permitsPaint(created.appearance.stroke)) {
         refuse(newObjectColorUnavailableReason().value_or(
             "Palette Only · choose palette colors before creating text."));
@@ -90,13 +98,14 @@ bool DocumentSession::setTextRuns(SharedList<TextRun> runs, UUID objectID,
     const Command command(*this);
     const auto* object = committedObjectIndex().find(objectID);
     const auto* text = object ? object->geometry.as<NativeText>() : nullptr;
-    if (isInteracting() || !text || !isEditable(*object) || !NativeText::areValid(runs) ||
-        (fontChoice && !fontChoice->isValid()) ||
+    if (isInteracting() || !text) return false;
+    if (!isEditable(*object)) return refuse("The text is locked or hidden.");
+    if (const char* reason = refusalOf(runs, text->runs)) return refuse(reason);
+    if ((fontChoice && !fontChoice->isValid()) ||
         !std::ranges::all_of(spacingChanges, [&](const auto& change) {
             return change.applying(toolSettings().spacing).isValid();
         }))
-        return false;
-    if (isTooLong(runs)) return refuse(tooLong);
+        return refuse(unusableStyle);
     if (!commitObjects(
             {objectID}, [&](auto& edited) { edited.geometry = text->replacingRuns(runs); },
             "Edit Text"))
@@ -122,7 +131,6 @@ std::optional<DrawingObjects> DocumentSession::changingTexts(Change change) cons
         std::optional<NativeText> changed = change(*text);
         if (!changed) return std::nullopt;
         edited.edit(i).geometry = std::move(*changed);
-        if (!edited[i].isValid()) return std::nullopt;
         hasChanged = true;
     }
     return hasChanged ? std::optional(edited) : std::nullopt;

@@ -67,5 +67,33 @@ TEST(Text, hasALimitForEachAndForTheWholeDocument) {
     EXPECT_EQ(session.status(), "The document would exceed the supported complexity limits.");
 }
 
+TEST(Text, thatADocumentBringsAlongMayBeTooLongButNotGrow) {
+    const auto letters = [](std::size_t count) {
+        return SharedList<TextRun>{
+            {.text = std::string(count, 'a'), .font = {.family = "Liberation Sans"}}};
+    };
+    TestSession session({blackText(std::string(100'005, 'a'))});
+    const UUID text = session.objects()[0].id;
+    EXPECT_FALSE(session.setTextRuns(letters(100'006), text));
+    EXPECT_TRUE(session.setTextRuns(letters(100'004), text));
+    EXPECT_FALSE(session.setTextRuns(letters(100'005), text));
+}
+
+TEST(Text, isOnlyRefusedForDashesThatAreSeen) {
+    const SharedList<TextRun> runs{
+        {.text = std::string(400, 'a'), .font = {.family = "Liberation Sans", .size = 48}}};
+    for (const bool isPainted : {true, false}) {
+        auto text = blackText("a");
+        text.appearance.strokeStyle = {.isDashed = true, .dash = 2, .gap = 2};
+        text.appearance.stroke = isPainted ? Paint(SourceColor::rgb(0, 0, 0)) : Paint();
+        TestSession session({text});
+        EXPECT_EQ(session.setTextRuns(runs, text.id), !isPainted);
+        if (isPainted) {
+            EXPECT_TRUE(session.status().starts_with("The stroke would have too many dashes."));
+        }
+        EXPECT_EQ(session.objects()[0].appearance.strokeStyle.isDashed, isPainted);
+    }
+}
+
 }  // namespace
 }  // namespace zerafin::test
