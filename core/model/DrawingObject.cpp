@@ -114,7 +114,8 @@ Rect DrawingObject::localSelectionBounds() const {
 
 Rect DrawingObject::localFrameBounds() const {
     if (frameBasis) return localSelectionBounds();
-    if (geometry.isFreeform()) return withExtents(localSelectionBounds());
+    if (geometry.isFreeform() || geometry.is<LineGeometry>())
+        return withExtents(localSelectionBounds());
     return geometry.bounds();
 }
 

@@ -10,9 +10,11 @@ TEST(TransformOrigin, staysInPlaceWhileTheSizeChanges) {
     EXPECT_EQ(position(TransformOrigin::top, box), (Point{60, 20}));
 
     const Rect small{0, 0, 100, 20};
-    EXPECT_EQ(resized(TransformOrigin::center, small, {51, 10}, false), (Rect{24.5, 5, 51, 10}));
-    EXPECT_EQ(resized(TransformOrigin::center, small, {51, 10}, true), (Rect{25, 5, 51, 10}));
-    EXPECT_EQ(resized(TransformOrigin::bottomRight, small, {150, 30}, false),
+    EXPECT_EQ(resized(small, {51, 10}, fraction(TransformOrigin::center), false),
+              (Rect{24.5, 5, 51, 10}));
+    EXPECT_EQ(resized(small, {51, 10}, fraction(TransformOrigin::center), true),
+              (Rect{25, 5, 51, 10}));
+    EXPECT_EQ(resized(small, {150, 30}, fraction(TransformOrigin::bottomRight), false),
               (Rect{-50, -10, 150, 30}));
     EXPECT_EQ(fromRawValue<TransformOrigin>("bottomLeft"), TransformOrigin::bottomLeft);
     EXPECT_EQ(label(TransformOrigin::bottomLeft), "Bottom Left");

@@ -26,11 +26,18 @@ Point position(TransformOrigin origin, const Rect& box) {
     return {box.minX() + box.extentX() * at.x, box.minY() + box.extentY() * at.y};
 }
 
-Rect resized(TransformOrigin origin, const Rect& box, Size size, bool toWhole) {
-    const Point at = fraction(origin);
+Rect resized(const Rect& box, Size size, Point at, bool toWhole) {
     Point offset{(box.extentX() - size.width) * at.x, (box.extentY() - size.height) * at.y};
     if (toWhole) offset = rounded(offset);
     return {box.minX() + offset.x, box.minY() + offset.y, size.width, size.height};
+}
+
+Point fixedFraction(const Rect& from, const Rect& to) {
+    const auto fixed = [](double before, double after, double way) {
+        return before == after ? 0 : way / (before - after);
+    };
+    return {fixed(from.extentX(), to.extentX(), to.minX() - from.minX()),
+            fixed(from.extentY(), to.extentY(), to.minY() - from.minY())};
 }
 
 }  // namespace zerafin

@@ -35,9 +35,11 @@ constexpr const auto& enumTexts(TransformOrigin) {
 std::string_view label(TransformOrigin);
 Point fraction(TransformOrigin);  // (0, 0) at the top left, (1, 1) at the bottom right
 Point position(TransformOrigin, const Rect& box);
-// A box of the given size whose origin point lies on that of the old box, or within half a point of
-// it when the offset is rounded.
-Rect resized(TransformOrigin, const Rect& box, Size, bool rounded);
+// A box with another size and the point at a fraction of it in the same place, or within half a
+// point of it when the offset is rounded.
+Rect resized(const Rect& box, Size, Point fraction, bool rounded = false);
+// The fraction of a box that has stayed in its place when it became another one.
+Point fixedFraction(const Rect& from, const Rect& to);
 
 enum class ObjectFlipAxis {
     horizontal,  // x is mirrored

@@ -912,7 +912,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<DrawingObjects> applied(const RepeatOperation&, const DrawingObjects&,
                                           const IDSet& selected) const;
     std::optional<DrawingObjects> resizedAgain(const Resize&, const DrawingObjects&,
-                                               const IDSet& selected, const Rect& bounds) const;
+                                               const IDSet& selected) const;
 
     struct AlignmentFeedback {
         std::optional<AlignmentReport> report;  // absent when it could not be worked out

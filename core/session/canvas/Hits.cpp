@@ -5,7 +5,7 @@
 
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
+#include "core/session/placing/ResizableSelection.h"
 
 namespace zerafin {
 

@@ -8,7 +8,6 @@
 #include "core/model/MovedObject.h"
 #include "core/model/ObjectGroups.h"
 #include "core/session/CanvasObjectIndex.h"
-#include "core/session/placing/FrameMapping.h"
 
 namespace zerafin {
 

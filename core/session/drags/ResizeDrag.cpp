@@ -1,7 +1,6 @@
 #include "core/session/drags/ResizeDrag.h"
 
 #include "core/geometry/Coordinates.h"
-#include "core/model/ReplacedObjects.h"
 #include "platform/base/LocalizedNumber.h"
 
 namespace zerafin {
@@ -9,15 +8,8 @@ namespace zerafin {
 DocumentSession::ResizeDrag::ResizeDrag(DocumentSession& session, Point view, ResizeHandle handle)
     : Drag(session, resizing, view, session.captureSnapshot()),
       handle(handle),
-      framed([&]() -> std::optional<DrawingObject> {
-          const auto object = session.selectedObject();
-          return object && !isPlainBox(*object) ? object : std::nullopt;
-      }()),
-      box(framed ? framed->localFrameBounds() : session.selectionBounds().value_or(Rect{})),
-      frame(framed ? framed->selectionFrameTransform().affine() : AffineTransform{}),
-      // Linked rectangles keep whole edges, whatever the document asks for.
-      rules(resizeRules(session.objects(), session.selectedIDs(), box,
-                        session.snapping().pixel || !session.selectedLinkedObjectIDs().empty())) {}
+      selection(session.objects(), session.selectedIDs(), session.snapping().pixel),
+      frame(selection.directions()) {}
 
 IDSet DocumentSession::ResizeDrag::objectsNotToSnapTo() const {
     return session.selectedIDs().united(session.selectedLinkedObjectIDs());
@@ -32,20 +24,18 @@ bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {
         snappedBox({.handle = handle,
                     .origin = session.transformOrigin(),
                     .fromCenter = pointer.modifiers.contains(GestureModifiers::option),
-                    .keepsAspect = rules.keepsAspect || session.aspectLocked() ||
+                    .keepsAspect = session.aspectLocked() ||
                                    pointer.modifiers.contains(GestureModifiers::shift),
-                    .wholePixels = rules.wholePixels,
-                    .anySize = rules.anySize,
-                    .sides = rules.sides,
-                    .start = box},
+                    .rules = selection.rules(),
+                    .start = selection.box()},
                    exact, pointer.modifiers);
-    auto preview = resizedTo(target);
+    auto preview = selection.resizedTo(target);
     if (!preview) {
         session.cancelGesture();
         return session.refuse(
             "Resize rejected: keep enough local room for rectangle padding and valid geometry.");
     }
-    resize = Resize::between(box, target);
+    resize = Resize::between(selection.box(), target);
     session.transformPreview = std::move(*preview);
     return true;
 }
@@ -65,7 +55,7 @@ Rect DocumentSession::ResizeDrag::snappedBox(const BoxResize& resize, Point exac
     // Corrections come in document coordinates.
     const auto local = [&](Point correction) {
         const Point offset = frame.inverted().applyLinear(correction);
-        return framed && !rules.anySize ? wholePixels(offset) : offset;
+        return selection.rules().wholePixels ? wholePixels(offset) : offset;
     };
     SnapQuery query{
         .points = {handlePoint},
@@ -89,15 +79,6 @@ Rect DocumentSession::ResizeDrag::snappedBox(const BoxResize& resize, Point exac
     const std::string edges = session.snapMessage();
     session.snapMessage = edges.empty() ? levels : levels + " · " + edges;
     return proposed;
-}
-
-std::optional<DrawingObjects> DocumentSession::ResizeDrag::resizedTo(const Rect& target) const {
-    if (!framed)
-        return mapObjects(before.objects, session.selectedIDs(), box, target,
-                          session.snapping().pixel);
-    DrawingObject resized = framed->settingSelectionBounds(rules.wholePixels, target);
-    if (!resized.isValid()) return std::nullopt;
-    return replacing(before.objects, std::move(resized));
 }
 
 void DocumentSession::ResizeDrag::end(const Pointer&) {

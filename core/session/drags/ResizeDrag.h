@@ -1,8 +1,7 @@
 #pragma once
 
 #include "core/session/drags/Drag.h"
-#include "core/session/placing/FrameMapping.h"
-#include "core/session/placing/ResizeBox.h"
+#include "core/session/placing/ResizableSelection.h"
 
 namespace zerafin {
 
@@ -21,12 +20,9 @@ class DocumentSession::ResizeDrag : public Drag {
 
   private:
     Rect snappedBox(const BoxResize&, Point exact, GestureModifiers);
-    std::optional<DrawingObjects> resizedTo(const Rect&) const;
 
-    const std::optional<DrawingObject> framed;  // the single object with directions of its own
-    const Rect box;                             // at the press, in these directions
-    const AffineTransform frame;                // from there to the document
-    const ResizeRules rules;
+    const ResizableSelection selection;  // at the press
+    const AffineTransform frame;         // from its directions to the document
     std::optional<Resize> resize;
 };
 

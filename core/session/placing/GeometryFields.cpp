@@ -10,7 +10,7 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/arrange/StackOrder.h"
 #include "core/session/drags/Drag.h"
-#include "core/session/placing/FrameMapping.h"
+#include "core/session/placing/ResizableSelection.h"
 
 namespace zerafin {
 
@@ -56,8 +56,7 @@ std::optional<double> DocumentSession::geometryValue(GeometryField field) const 
     const Point place = frame.transform.applying(position(transformOrigin(), frame.box));
     const auto object = selectedObject();
     if (!object) return numberOf(field, place, *bounds);
-    return numberOf(field, place,
-                    object->geometry.is<LineGeometry>() ? frame.box : object->localFrameBounds());
+    return numberOf(field, place, object->localFrameBounds());
 }
 
 double DocumentSession::geometryOfDrawing(GeometryField field) const {
@@ -118,43 +117,27 @@ bool DocumentSession::setSelectionPosition(GeometryField field, double value) {
 
 bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     if (selectedLine()) return false;
-    const bool isLinked = !selectedLinkedObjectIDs().empty();
-    const auto object = selectedObject();
-    const bool inOwnFrame =
-        object && !(isLinked && !object->frameBasis && object->transform.isIdentity());
-    const Rect box = inOwnFrame ? object->localFrameBounds() : *selectionBounds();
-    const ResizeRules rules =
-        resizeRules(objects(), selectedIDs(), box, snapping().pixel || isLinked);
+    if (value == geometryValue(field)) return true;
+    const ResizableSelection selection(objects(), selectedIDs(), snapping().pixel);
+    const ResizeRules& rules = selection.rules();
     if (rules.wholePixels) value = std::round(value);
     if (rules.anySize ? value <= 0 : value < 1) return false;
 
-    Size size = box.size();
     const bool isWidth = field == GeometryField::width;
-    double &edited = isWidth ? size.width : size.height,
-           &other = isWidth ? size.height : size.width;
     if (!(isWidth ? rules.sides.width : rules.sides.height))
-        return value == edited || refuse(isWidth ? "A straight path has no width to change."
-                                                 : "A straight path has no height to change.");
-    if ((aspectLocked() || rules.keepsAspect) && rules.sides.width && rules.sides.height) {
-        other *= value / edited;
-        if (rules.wholePixels) other = std::round(other);
-        if (!rules.anySize) other = std::max(1.0, other);
-    }
-    edited = value;
-    const Rect target =
-        resized(transformOrigin(), box, size, rules.wholePixels && (!inOwnFrame || isLinked));
-    if (target == box) return true;
+        return refuse(isWidth ? "A straight path has no width to change."
+                              : "A straight path has no height to change.");
+    Size size = selection.box().size();
+    (isWidth ? size.width : size.height) = value;
+    std::optional<BoxSide> leading;
+    if (rules.keepsAspect(aspectLocked())) leading = isWidth ? BoxSide::width : BoxSide::height;
+    const Rect target = rules.resized(selection.box(), size, fraction(transformOrigin()), leading);
+    if (target == selection.box()) return true;
 
-    std::optional<DrawingObjects> result;
-    if (inOwnFrame) {
-        auto changed = object->settingSelectionBounds(rules.wholePixels, target);
-        if (changed.isValid()) result = replacing(objects(), std::move(changed));
-    } else {
-        result = mapObjects(objects(), selectedIDs(), box, target, snapping().pixel);
-    }
+    auto result = selection.resizedTo(target);
     if (!result) return refuse(resizeRejected);
     return commitEdit(std::move(*result), selectedIDs(), "Set " + std::string(rawValue(field)),
-                      {.repeatOperation = Resize::between(box, target)});
+                      {.repeatOperation = Resize::between(selection.box(), target)});
 }
 
 // From 1 at the bottom of the layer.

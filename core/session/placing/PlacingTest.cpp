@@ -169,6 +169,67 @@ TEST(Resizing, leavesTheThicknessOfALongerRule) {
     EXPECT_NEAR(session.objects()[0].geometry.path().boundingBox().height, 0.25, 1e-9);
 }
 
+DrawingObject lineObject(int number, Point start, Point end, double thickness) {
+    return object(number, LineGeometry{vertex(8 + 2 * number, start), vertex(9 + 2 * number, end),
+                                       thickness});
+}
+
+// A box around lines grows at another rate than they do, since they keep their thickness.
+TEST(Resizing, givesSelectionsWithLinesTheSizeThatIsAskedFor) {
+    auto turned = lineObject(3, {20, 60}, {50, 60}, 6);
+    turned.transform = ObjectTransform{}.rotated(30, {20, 60});
+    const struct {
+        const char* name;
+        std::vector<DrawingObject> objects;
+        double width;
+    } cases[] = {
+        {"menu icon",
+         {lineObject(1, {0, 0}, {24, 0}, 4), lineObject(2, {0, 8}, {24, 8}, 4),
+          lineObject(3, {0, 16}, {24, 16}, 4)},
+         60},
+        {"upright lines",
+         {lineObject(1, {0, 0}, {0, 24}, 4), lineObject(2, {10, 0}, {10, 24}, 4)},
+         41},
+        {"circle with a slanted line",
+         {object(1, EllipseGeometry{{0, 0, 48, 48}}), lineObject(2, {0, 48}, {48, 0}, 8)},
+         256},
+        {"rectangle with a turned line", {rectangle(1, {0, 0, 40, 30}), turned}, 90},
+        {"slanted lines",
+         {lineObject(1, {0, 0}, {30, 40}, 12), lineObject(2, {9, 50}, {60, 0}, 5)},
+         90},
+    };
+    for (const auto& c : cases)
+        for (const auto& way : waysToResize)
+            for (const bool pixelSnap : {false, true}) {
+                SCOPED_TRACE(std::string(c.name) + ", " + way.name +
+                             (pixelSnap ? ", snapped" : ""));
+                TestSession session(c.objects);
+                session.setSnapSettings(SnapSettings::unsnapped);
+                session.setPixelSnap(pixelSnap);
+                session.setTool(EditorTool::selection);
+                session.selectAll();
+                const auto ends = session.objects().back().geometry.vertices();
+                const Rect box = *session.selectionDisplayBounds();
+                const auto width = [&] { return session.selectionDisplayBounds()->width; };
+
+                ASSERT_TRUE(way.resize(session, c.width / box.width));
+                // A handle goes by whole steps then.
+                const double reached = pixelSnap && way.name == std::string("handle")
+                                           ? box.width + std::round(c.width - box.width)
+                                           : c.width;
+                EXPECT_NEAR(width(), reached, 1e-9);
+                ASSERT_TRUE(session.repeatLastTransform());
+                EXPECT_NEAR(width(), reached * reached / box.width, 0.5);
+
+                session.undo();
+                ASSERT_TRUE(session.setGeometry(GeometryField::width, box.width));
+                if (way.name == std::string("handle")) continue;  // it has changed the height, too
+                const auto back = session.objects().back().geometry.vertices();
+                for (std::size_t i = 0; i < ends.size(); ++i)
+                    EXPECT_NEAR(length(back[i].position - ends[i].position), 0, 1e-9);
+            }
+}
+
 DrawingObject straightPath(int number, Point start, Point end) {
     const int first = 8 + 2 * number;  // of the ids of its vertices
     return object(
@@ -375,12 +436,64 @@ TEST(Resizing, keepsACircularRepeatRound) {
             }
 }
 
+TEST(Resizing, leavesLinesTheRoomOfTheirThickness) {
+    TestSession session({lineObject(1, {0, 0}, {24, 0}, 4), lineObject(2, {0, 8}, {24, 8}, 4)});
+    session.setSnapSettings(SnapSettings::unsnapped);
+    session.setTool(EditorTool::selection);
+    session.selectAll();
+    ASSERT_TRUE(session.setGeometry(GeometryField::height, 3));
+    EXPECT_EQ(session.selectionDisplayBounds(), (Rect{0, 0, 24, 5}));
+    session.undo();
+    const Point bottom = *session.selectionHandlePosition(ResizeHandle::bottom);
+    session.beginGesture(session.viewPoint(bottom), {});
+    session.endGesture(session.viewPoint(bottom - Point{0, 50}), {});
+    EXPECT_EQ(session.selectionDisplayBounds(), (Rect{0, 0, 24, 5}));
+}
+
+// A hairline beside a large shape, in a document without whole pixels.
+TEST(Resizing, letsRectanglesGetSmallerThanAPixel) {
+    const std::vector start{rectangle(1, {0, 0, 100, 100}), rectangle(2, {10, 10, 2, 50})};
+    TestSession session(start);
+    session.setPixelSnap(false);
+    session.selectAll();
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 20));
+    EXPECT_NEAR(session.objects()[1].selectionBounds().width, 0.4, 1e-9);
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 100));
+    for (int i : {0, 1}) {
+        EXPECT_EQ(session.objects()[i].geometry, start[i].geometry);
+        EXPECT_TRUE(session.objects()[i].transform.isIdentity());
+    }
+}
+
+TEST(Resizing, growsARepeatOfLevelLinesFromItsOrigin) {
+    TestSession session({lineObject(1, {20, 30}, {60, 30}, 4)});
+    session.selectAll();
+    ASSERT_TRUE(session.setCircularRepeat({100, 30}, 2, 180, false));
+    session.selectAll();
+    const Rect box = *session.selectionDisplayBounds();
+    ASSERT_TRUE(session.setGeometry(GeometryField::width, 2 * box.width));
+    EXPECT_EQ(session.selectionDisplayBounds(),
+              (Rect{box.x, box.y, 2 * box.width, 2 * box.height}));
+}
+
 TEST(GeometryFields, changeOneSideAlone) {
-    TestSession session({rectangle(1, {0, 0, 20.5, 30})});
-    session.setPixelSnap(true);
-    session.select({id(1)});
-    ASSERT_TRUE(session.setGeometry(GeometryField::height, 40));
-    EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 20.5, 40}));
+    const std::function<void(DocumentSession&)> ways[] = {
+        [](auto& session) { session.setGeometry(GeometryField::height, 40); },
+        [](auto& session) {
+            const Point bottom = *session.selectionHandlePosition(ResizeHandle::bottom);
+            session.beginGesture(session.viewPoint(bottom), {});
+            session.endGesture(session.viewPoint(bottom + Point{0, 10}), {});
+        },
+    };
+    for (const auto& resize : ways) {
+        TestSession session({rectangle(1, {0, 0, 20.5, 30})});
+        session.setSnapSettings(SnapSettings::unsnapped);
+        session.setPixelSnap(true);
+        session.setTool(EditorTool::selection);
+        session.select({id(1)});
+        resize(session);
+        EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 20.5, 40}));
+    }
 }
 
 TEST(GeometryFields, restackWithinALayer) {

@@ -12,10 +12,6 @@ double parityOf(double extent) {
     return std::fmod(std::round(extent), 2);
 }
 
-double draggedExtent(double start, double span, double offset) {
-    return span == 0 ? start : std::max(start + offset / span, std::min(start, 1.0));
-}
-
 double wholeExtent(double wanted, double start, double anchor) {
     if (anchor != 0.5) return std::max(std::round(wanted), 1.0);
     const double parity = parityOf(start);
@@ -35,90 +31,90 @@ std::optional<double> keptParity(double start, double anchor) {
 
 }  // namespace
 
+BoxSide moreChangedSide(Size scale) {
+    return std::abs(scale.width - 1) >= std::abs(scale.height - 1) ? BoxSide::width
+                                                                   : BoxSide::height;
+}
+
+Rect ResizeRules::resized(const Rect& box, Size wanted, Point fixed, std::optional<BoxSide> leading,
+                          bool keepsParity) const {
+    const Size old = box.size();
+    const auto allowed = [&](double side, double before, double anchor) {
+        if (side == before || anySize) return side;
+        if (!wholePixels) return std::max(side, std::min(before, 1.0));
+        return wholeExtent(side, before, keepsParity ? anchor : 0);
+    };
+    const auto following = [&](double factor, double before, double anchor) {
+        if (factor == 1) return before;
+        const double side = before * factor;
+        return allowed(wholePixels ? std::round(side) : side, before, anchor);
+    };
+    Size size = old;
+    if (sides.width) size.width = allowed(wanted.width, old.width, fixed.x);
+    if (sides.height) size.height = allowed(wanted.height, old.height, fixed.y);
+    if (leading == BoxSide::width)
+        size.height = following(size.width / old.width, old.height, fixed.y);
+    if (leading == BoxSide::height)
+        size.width = following(size.height / old.height, old.width, fixed.x);
+    return zerafin::resized(box, size, fixed, wholePlace);
+}
+
 ResizeAnchor BoxResize::anchor() const {
     ResizeAnchor result = resizeAnchorFraction(handle, origin, fromCenter);
-    if (!sides.width) result.span.x = 0;
-    if (!sides.height) result.span.y = 0;
+    if (!rules.sides.width) result.span.x = 0;
+    if (!rules.sides.height) result.span.y = 0;
     return result;
-}
-
-bool BoxResize::isProportional() const {
-    return keepsAspect && sides.width && sides.height;
-}
-
-bool BoxResize::isCorner() const {
-    const Point direction = fraction(handle);
-    return direction.x != 0 && direction.y != 0;
 }
 
 ResizableSides BoxResize::leadingSides() const {
     const Point direction = fraction(handle);
-    if (!isCorner()) return {direction.x != 0, direction.y != 0};
+    if (direction.x == 0 || direction.y == 0) return {direction.x != 0, direction.y != 0};
     constexpr double leastRatio = 0.1;
-    return {start.extentX() >= leastRatio * start.extentY(),
-            start.extentY() >= leastRatio * start.extentX()};
+    return {rules.sides.width && start.extentX() >= leastRatio * start.extentY(),
+            rules.sides.height && start.extentY() >= leastRatio * start.extentX()};
 }
 
-bool BoxResize::widthLeads(Size wanted) const {
+std::optional<BoxSide> BoxResize::leadingSide(Size wanted) const {
+    if (!rules.keepsAspect(keepsAspect)) return std::nullopt;
     const ResizableSides leading = leadingSides();
-    if (leading.width != leading.height) return leading.width;
-    return std::abs(wanted.width / start.extentX() - 1) >=
-           std::abs(wanted.height / start.extentY() - 1);
-}
-
-Rect BoxResize::placed(double width, double height) const {
-    const Point fixed = anchor().anchor;
-    return {start.minX() + fixed.x * (start.extentX() - width),
-            start.minY() + fixed.y * (start.extentY() - height), width, height};
+    if (leading.width != leading.height) return leading.width ? BoxSide::width : BoxSide::height;
+    return moreChangedSide({wanted.width / start.extentX(), wanted.height / start.extentY()});
 }
 
 Rect BoxResize::resized(Point offset) const {
     const auto [fixed, span] = anchor();
-    const double oldWidth = start.extentX(), oldHeight = start.extentY();
-    double width = draggedExtent(oldWidth, span.x, offset.x);
-    double height = draggedExtent(oldHeight, span.y, offset.y);
-    if (isProportional()) {
-        const auto following = [&](double wanted) {
-            if (wholePixels) return std::round(wanted);
-            return anySize ? wanted : std::max(wanted, 1.0);
-        };
-        if (widthLeads({width, height}))
-            height = following(oldHeight * width / oldWidth);
-        else
-            width = following(oldWidth * height / oldHeight);
-    }
-    if (wholePixels) {
-        width = wholeExtent(width, oldWidth, fixed.x);
-        height = wholeExtent(height, oldHeight, fixed.y);
-    }
-    return placed(width, height);
+    const auto dragged = [](double side, double span, double offset) {
+        return span == 0 ? side : std::max(side + offset / span, std::min(side, 1.0));
+    };
+    const Size wanted{dragged(start.extentX(), span.x, offset.x),
+                      dragged(start.extentY(), span.y, offset.y)};
+    return rules.resized(start, wanted, fixed, leadingSide(wanted), true);
 }
 
 Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) const {
     const auto [fixed, span] = anchor();
-    const double oldWidth = start.extentX(), oldHeight = start.extentY();
-    const auto nearestWidth = [&] {
-        return scale.nearest(proposed.extentX(), keptParity(oldWidth, fixed.x));
+    const Size old = start.size();
+    Size size = proposed.size();
+    const auto leading = leadingSide(size);
+    if (leading ? leading == BoxSide::width : span.x != 0)
+        size.width = scale.nearest(size.width, keptParity(old.width, fixed.x));
+    if (leading ? leading == BoxSide::height : span.y != 0)
+        size.height = scale.nearest(size.height, keptParity(old.height, fixed.y));
+
+    const auto following = [&](double factor, double before, double anchor) {
+        const double side = before * factor;
+        return rules.anySize ? side : followingExtent(side, before, anchor);
     };
-    const auto nearestHeight = [&] {
-        return scale.nearest(proposed.extentY(), keptParity(oldHeight, fixed.y));
-    };
-    if (!isProportional())
-        return placed(span.x == 0 ? proposed.extentX() : nearestWidth(),
-                      span.y == 0 ? proposed.extentY() : nearestHeight());
-    const auto following = [&](double wanted, double old, double anchor) {
-        return anySize ? wanted : followingExtent(wanted, old, anchor);
-    };
-    if (widthLeads(proposed.size())) {
-        const double width = nearestWidth();
-        return placed(width, following(oldHeight * width / oldWidth, oldHeight, fixed.y));
-    }
-    const double height = nearestHeight();
-    return placed(following(oldWidth * height / oldHeight, oldWidth, fixed.x), height);
+    if (leading == BoxSide::width)
+        size.height = following(size.width / old.width, old.height, fixed.y);
+    if (leading == BoxSide::height)
+        size.width = following(size.height / old.height, old.width, fixed.x);
+    return zerafin::resized(start, size, fixed);
 }
 
 Point BoxResize::followingAspect(Point offset, Point change) const {
-    if (!isProportional() || !isCorner()) return offset;
+    const Point direction = fraction(handle);
+    if (!rules.keepsAspect(keepsAspect) || direction.x == 0 || direction.y == 0) return offset;
     const ResizableSides leading = leadingSides();
     const Point span = anchor().span;
     const double width = start.extentX(), height = start.extentY();

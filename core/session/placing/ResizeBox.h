@@ -1,11 +1,41 @@
 #pragma once
 
+#include <optional>
+
 #include "core/model/ResizeHandle.h"
-#include "core/session/placing/FrameMapping.h"
 #include "core/snapping/SnapSettings.h"
 #include "platform/base/Geometry.h"
 
 namespace zerafin {
+
+// Straight paths have no extent across, and lines only a thickness: a selection with nothing else
+// can't be resized there, and a repeat not by a side that is next to nothing.
+struct ResizableSides {
+    bool width = true, height = true;
+};
+
+enum class BoxSide { width, height };
+
+// The one that changes more, by its factors.
+BoxSide moreChangedSide(Size scale);
+
+// The sizes that a selection can take.
+struct ResizeRules {
+    bool isRepeat = false;     // a circular repeat stays round, whatever is asked for
+    bool anySize = false;      // exactly as large as asked for; otherwise at least 1 × 1
+    bool wholePixels = false;  // whole numbers only
+    bool wholePlace = false;   // moves by whole numbers only
+    ResizableSides sides;
+
+    bool keepsAspect(bool wanted) const {
+        return isRepeat || (wanted && sides.width && sides.height);
+    }
+    // What a box becomes when it gets a wanted size as nearly as possible. A fraction of it stays
+    // in its place. With kept proportions, one side leads and the other one follows. On demand,
+    // whole sides that grow about their middle stay even or odd, which keeps their edges whole.
+    Rect resized(const Rect& box, Size wanted, Point fixed, std::optional<BoxSide> leading,
+                 bool keepsParity = false) const;
+};
 
 // How a box follows one of its handles. All boxes are in the space that the resize happens in.
 struct BoxResize {
@@ -13,9 +43,7 @@ struct BoxResize {
     TransformOrigin origin = TransformOrigin::topLeft;
     bool fromCenter = false;
     bool keepsAspect = false;
-    bool wholePixels = false;
-    bool anySize = false;  // of the side that follows in proportion; otherwise at least 1
-    ResizableSides sides;  // where one stays, the other is free
+    ResizeRules rules;
     Rect start;
 
     ResizeAnchor anchor() const;
@@ -30,13 +58,10 @@ struct BoxResize {
     Point followingAspect(Point offset, Point change) const;
 
   private:
-    bool isProportional() const;
-    bool isCorner() const;
     // The sides that can tell the size of a box with kept proportions. By its thin side, the corner
     // of a divider would make it enormous.
     ResizableSides leadingSides() const;
-    bool widthLeads(Size wanted) const;
-    Rect placed(double width, double height) const;
+    std::optional<BoxSide> leadingSide(Size wanted) const;
 };
 
 }  // namespace zerafin

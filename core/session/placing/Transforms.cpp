@@ -9,8 +9,7 @@
 #include "core/model/ObjectGroups.h"
 #include "core/model/ReplacedObjects.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
-#include "platform/base/FindByID.h"
+#include "core/session/placing/ResizableSelection.h"
 
 namespace zerafin {
 
@@ -30,13 +29,11 @@ ObjectTransform mirrored(ObjectTransform t, ObjectFlipAxis axis, Point center) {
 }  // namespace
 
 DocumentSession::Resize DocumentSession::Resize::between(const Rect& from, const Rect& to) {
-    // The point that stays, as a fraction of the box.
-    const auto fixed = [](double before, double after, double way) {
-        return before == after ? 0 : way / (before - after);
+    const auto factor = [](double before, double after) {
+        return before == after ? 1 : after / before;
     };
-    return {{to.extentX() / from.extentX(), to.extentY() / from.extentY()},
-            {fixed(from.extentX(), to.extentX(), to.minX() - from.minX()),
-             fixed(from.extentY(), to.extentY(), to.minY() - from.minY())}};
+    return {{factor(from.extentX(), to.extentX()), factor(from.extentY(), to.extentY())},
+            fixedFraction(from, to)};
 }
 
 // Why no transform of the whole selection is possible. `needs` are the sentences of the command.
@@ -134,38 +131,24 @@ std::optional<DrawingObjects> DocumentSession::applied(const RepeatOperation& op
         return changing(list, selected, [&](auto& object) {
             object.transform = mirrored(object.transform, *axis, {outline.midX(), outline.midY()});
         });
-    return resizedAgain(std::get<Resize>(operation), list, selected, withExtents(outline));
+    return resizedAgain(std::get<Resize>(operation), list, selected);
 }
 
 std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize,
                                                             const DrawingObjects& list,
-                                                            const IDSet& selected,
-                                                            const Rect& bounds) const {
-    const auto* single = selected.size() == 1 ? findByID(list, selected.front()) : nullptr;
-    const bool inOwnFrame =
-        single && !single->concentricOuterID && std::ranges::none_of(list, [&](const auto& object) {
-            return object.concentricOuterID == single->id;
-        });
-    const Rect box = inOwnFrame ? single->localFrameBounds() : bounds;
-    const ResizeRules rules = resizeRules(list, selected, box, snapping().pixel);
-    auto [across, down] = resize.scale;
-    if (rules.keepsAspect)
-        across = down = std::abs(across - 1) >= std::abs(down - 1) ? across : down;
-    if (!rules.sides.width) across = 1;
-    if (!rules.sides.height) down = 1;
-    const auto extent = [&](double old, double factor) {
-        if (rules.anySize) return old * factor;
-        return std::max(1.0, rules.wholePixels ? std::round(old * factor) : old * factor);
-    };
-    const double width = extent(box.extentX(), across), height = extent(box.extentY(), down);
-    Point origin{box.minX() + (box.extentX() - width) * resize.anchor.x,
-                 box.minY() + (box.extentY() - height) * resize.anchor.y};
-    if (rules.wholePixels && !inOwnFrame) origin = rounded(origin);
-    const Rect target{origin.x, origin.y, width, height};
-    if (!inOwnFrame) return mapObjects(list, selected, box, target, snapping().pixel);
-    return changing(list, selected, [&](auto& object) {
-        object = object.settingSelectionBounds(rules.wholePixels, target);
-    });
+                                                            const IDSet& selected) const {
+    const ResizableSelection selection(list, selected, snapping().pixel);
+    const ResizeRules& rules = selection.rules();
+    const Size old = selection.box().size(), scale = resize.scale;
+    std::optional<BoxSide> leading;
+    if (rules.keepsAspect(false))
+        leading = rules.sides.width && rules.sides.height ? moreChangedSide(scale)
+                  : rules.sides.width                     ? BoxSide::width
+                                                          : BoxSide::height;
+    const Rect target =
+        rules.resized(selection.box(), {old.width * scale.width, old.height * scale.height},
+                      resize.anchor, leading);
+    return selection.resizedTo(target);
 }
 
 bool DocumentSession::canRepeatTransform() const {

@@ -4,7 +4,7 @@
 #include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "core/session/DocumentSession.h"
-#include "core/session/placing/FrameMapping.h"
+#include "core/session/placing/ResizableSelection.h"
 
 namespace zerafin {
 
