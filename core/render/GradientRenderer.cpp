@@ -8,7 +8,7 @@
 namespace zerafin {
 namespace {
 
-constexpr std::size_t maximumKept = 4096, maximumKeptBytes = 16 << 20;
+constexpr std::size_t maximumKept = 4096, maximumKeptBytes = 64 << 20;
 
 // What a ramp depends on.
 struct RampKey {

@@ -68,6 +68,8 @@ GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineT
         for (int i = 0; i < from; i++) components.push_back(mix(a.components[i], b.components[i]));
     };
     const auto stops = ramp.stops();
+    components.reserve(from * stops.size());
+    places.reserve(stops.size());
     for (std::size_t i = 0; i < stops.size(); i++) {
         add(stops[i], stops[i], 0);
         if (conversion.isIdentity() || i + 1 == stops.size()) continue;
@@ -78,13 +80,14 @@ GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineT
     converted.resize(places.size() * (size - 1));
     conversion.convert(components, converted, places.size());
 
+    const bool holdsInks = target.model() == ColorModel::cmyk;
     samples.resize(places.size());
     for (std::size_t i = 0; i < samples.size(); i++) {
         Sample& sample = samples[i];
         sample.location = static_cast<float>(places[i].first);
         for (int c = 0; c < size - 1; c++) {
             const auto value = static_cast<float>(converted[i * (size - 1) + c]);
-            sample.components[c] = target.model() == ColorModel::cmyk ? 1 - value : value;
+            sample.components[c] = holdsInks ? 1 - value : value;
         }
         sample.components[size - 1] = static_cast<float>(places[i].second);
     }

@@ -1,5 +1,6 @@
 #include "platform/draw/ReducedImage.h"
 
+#include "platform/base/Parallel.h"
 #include "platform/draw/PixelSheet.h"
 
 namespace zerafin {
@@ -19,14 +20,18 @@ void ReducedImage::prepare(const Image& image, int top, int bottom) {
     if (unchanged) return;
     const std::lock_guard lock(mutex);
     const ColorConversion conversion(image.colorSpace(), kind.target);
-    for (int band = top / bandHeight; band * bandHeight < bottom; band++) {
-        if (!bands[band].empty()) continue;
-        const int first = band * bandHeight, count = std::min(bandHeight, rows - first);
+    std::vector<int> missing;
+    for (int band = top / bandHeight; band * bandHeight < bottom; band++)
+        if (bands[band].empty()) missing.push_back(band);
+    constexpr std::int64_t leastPixels = 1 << 17;  // worth a thread
+    const std::int64_t bandPixels = std::int64_t{bandHeight} * kind.reductionY * image.width();
+    inParallel(missing.size(), leastPixels / bandPixels + 1, [&](std::size_t i) {
+        const int first = missing[i] * bandHeight, count = std::min(bandHeight, rows - first);
         std::vector<std::uint8_t> pixels(rowBytes * count);
         for (int y = 0; y < count; y++)
             makeRow(image, conversion, first + y, pixels.data() + y * rowBytes);
-        bands[band] = std::move(pixels);
-    }
+        bands[missing[i]] = std::move(pixels);
+    });
 }
 
 void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion, int y,
@@ -37,16 +42,19 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
     const int firstRow = y * kind.reductionY,
               lastRow = std::min(firstRow + kind.reductionY, image.height());
 
-    // All pixels that become one, summed up and then averaged.
-    std::vector<std::uint32_t> sums(static_cast<std::size_t>(columns) * imageSize);
+    // All pixels that become one are summed up, first down the columns, and then averaged.
+    std::vector<std::uint32_t> columnSums(static_cast<std::size_t>(image.width()) * imageSize);
     for (int row = firstRow; row < lastRow; row++) {
-        const std::uint8_t* from =
-            image.pixels().data() + static_cast<std::size_t>(row) * image.width() * imageSize;
-        std::uint32_t* sum = sums.data();
-        for (int first = 0; first < image.width(); first += kind.reductionX, sum += imageSize)
-            for (int rest = std::min(kind.reductionX, image.width() - first); rest > 0; rest--)
-                for (int c = 0; c < imageSize; c++) sum[c] += *from++;
+        const std::uint8_t* from = image.pixels().data() + row * columnSums.size();
+        for (std::size_t i = 0; i < columnSums.size(); i++) columnSums[i] += from[i];
     }
+    std::vector<std::uint32_t> sums(static_cast<std::size_t>(columns) * imageSize);
+    const std::uint32_t* from = columnSums.data();
+    std::uint32_t* sum = sums.data();
+    for (int first = 0; first < image.width(); first += kind.reductionX, sum += imageSize)
+        for (int rest = std::min(kind.reductionX, image.width() - first); rest > 0; rest--)
+            for (int c = 0; c < imageSize; c++) sum[c] += *from++;
+
     std::vector<std::uint8_t> colors(static_cast<std::size_t>(columns) * (imageSize - 1));
     std::uint8_t* color = colors.data();
     for (int x = 0; x < columns; x++) {
