@@ -116,16 +116,15 @@ Image shown(const DocumentSession& session, int width, int height) {
     context->concatenate({1, 0, 0, -1, 0, static_cast<double>(height)});  // the view's y goes down
     context->setFillColor(*SourceColor::rgb(0.9, 0.9, 0.92).platformColor());
     context->fill(Rect{0, 0, static_cast<double>(width), static_cast<double>(height)});
+    context->translate(session.pan().x, session.pan().y);
+    context->scale(session.zoom(), session.zoom());
+    std::vector<CanvasArtworkPreview::Board> boards;
     for (const auto& board : session.stackedArtboards()) {
-        const SavedState state(*context);
-        context->translate(session.pan().x, session.pan().y);
-        context->scale(session.zoom(), session.zoom());
-        context->translate(board.position.x, board.position.y);
         const PreviewColor paper = session.previewColor(board, {night}, {white});
-        context->clip(Path::rectangle(board.bounds), FillRule::nonZero);
-        preview.draw(session.renderedObjects(board), board.id, *paper.source.platformColor(),
-                     *context, board.cmykBlendingProfile);
+        boards.push_back({board.id, board.frame(), *paper.source.platformColor(),
+                          session.renderedObjects(board), board.cmykBlendingProfile});
     }
+    preview.draw(boards, *context);
     return context->image();
 }
 

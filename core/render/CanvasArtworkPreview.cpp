@@ -1,51 +1,70 @@
 #include "core/render/CanvasArtworkPreview.h"
 
 #include <new>
+#include <vector>
+
+#include "platform/base/IDTable.h"
+#include "platform/base/Parallel.h"
 
 namespace zerafin {
 
-void CanvasArtworkPreview::draw(const DrawingObjects& objects, const UUID& boardID,
-                                const Color& paper, DrawingContext& context,
-                                const std::optional<Data>& cmykBlendingProfile,
+void CanvasArtworkPreview::draw(std::span<const Board> boards, DrawingContext& context,
                                 const ArtworkRenderer::Options& options, bool isMoving) {
-    constexpr std::size_t leastKept = 64;  // fewer objects are drawn as quickly
-    const Rect clip = context.clipBoundingBox();
-    if (context.toDevice(clip).isEmpty()) return;
-    const bool isWorthKeeping =
-        objects.size() >= leastKept || (cmykBlendingProfile && !objects.empty());
-    if (isWorthKeeping &&
-        drawKept(objects, boardID, paper, context, cmykBlendingProfile, options, isMoving))
-        return;
+    IDTable known;
+    for (const Board& board : boards) known.insert(board.id);
+    surfaces.removeIf([&](const UUID& id) { return !known.contains(id); });
 
-    const SavedState saved(context);
-    context.setFillColor(paper);
-    context.fill(clip);
-    ArtworkRenderer::draw(objects, context, cmykBlendingProfile, options);
+    // Most boards are too small to be divided among threads, but there may be many.
+    std::vector<std::shared_ptr<CanvasSurface>> updated(boards.size());
+    inParallel(boards.size(), 1, [&](std::size_t i) {
+        updated[i] = updatedSurface(boards[i], context, options, isMoving);
+    });
+    for (std::size_t i = 0; i < boards.size(); i++) {
+        const Board& board = boards[i];
+        const SavedState saved(context);
+        context.clip(Path::rectangle(board.frame), FillRule::nonZero);
+        const Rect clip = context.clipBoundingBox();
+        if (context.toDevice(clip).isEmpty()) continue;
+        if (updated[i]) {
+            updated[i]->draw(context);
+            continue;
+        }
+        context.setFillColor(board.paper);
+        context.fill(clip);
+        context.translate(board.frame.minX(), board.frame.minY());
+        ArtworkRenderer::draw(board.objects, context, board.cmykBlendingProfile, options);
+    }
 }
 
-// False when nothing was drawn.
-bool CanvasArtworkPreview::drawKept(const DrawingObjects& objects, const UUID& boardID,
-                                    const Color& paper, DrawingContext& context,
-                                    const std::optional<Data>& cmykBlendingProfile,
-                                    const ArtworkRenderer::Options& options, bool isMoving) {
+// Nothing for a board that is out of sight or can't be kept.
+std::shared_ptr<CanvasSurface> CanvasArtworkPreview::updatedSurface(
+    const Board& board, const DrawingContext& context, const ArtworkRenderer::Options& options,
+    bool isMoving) {
     const AffineTransform& map = context.transform();
     const ColorSpace space = context.colorSpace().value_or(
         options.previewTarget == SourceColor::Space::displayP3 ? ColorSpace::displayP3()
                                                                : ColorSpace::sRGB());
     if (map.b != 0 || map.c != 0 || map.a == 0 || map.d == 0 || space.model() != ColorModel::rgb)
-        return false;
-    const auto surface = surfaces.find(boardID).value_or(std::make_shared<CanvasSurface>());
+        return nullptr;
+    const Rect frame = context.toDevice(board.frame);
+    const Rect seen =
+        frame.integral().intersected(context.toDevice(context.clipBoundingBox()).integral());
+    if (board.objects.empty() || seen.isEmpty()) return nullptr;
+
+    const auto surface = surfaces.find(board.id).value_or(std::make_shared<CanvasSurface>());
     try {
-        const CanvasSurface::Look look{map.a, map.d, space, paper, cmykBlendingProfile, options};
-        if (surface->draw(objects, look, context, isMoving)) {
-            surfaces.store(boardID, surface, surface->byteCount());
-            return true;
+        const CanvasSurface::Look look{map.a,  map.d, space, board.paper, board.cmykBlendingProfile,
+                                       options};
+        const Point origin = context.toDevice(Point{board.frame.minX(), board.frame.minY()});
+        if (surface->update(board.objects, look, {origin, frame, seen, isMoving})) {
+            surfaces.store(board.id, surface, surface->byteCount());
+            return surface;
         }
     } catch (const std::bad_alloc&) {
         // There is less to keep in memory when it is drawn at once.
     }
-    surfaces.store(boardID, std::make_shared<CanvasSurface>());
-    return false;
+    surfaces.removeIf([&](const UUID& id) { return id == board.id; });
+    return nullptr;
 }
 
 }  // namespace zerafin

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "core/render/CanvasSurface.h"
 #include "platform/base/Cache.h"
@@ -12,17 +13,24 @@ namespace zerafin {
 // and draws again only what is no longer right. One for each canvas, on one thread.
 class CanvasArtworkPreview {
   public:
-    // Fills the context's clip with the paper, an opaque colour, and draws the objects on it. User
-    // space is that of the board; the transform holds zoom, scrolling and the screen's scale. While
-    // the view is moving, artwork may be off by less than a pixel.
-    void draw(const DrawingObjects&, const UUID& boardID, const Color& paper, DrawingContext&,
-              const std::optional<Data>& cmykBlendingProfile, const ArtworkRenderer::Options& = {},
+    struct Board {
+        UUID id;
+        Rect frame;   // on the canvas; its corner is the origin of the objects
+        Color paper;  // opaque
+        DrawingObjects objects;
+        std::optional<Data> cmykBlendingProfile;
+    };
+
+    // Draws all boards of a document, the one on top last. Those out of view cost nothing, and what
+    // is kept of others is let go. User space is that of the canvas: the transform holds zoom,
+    // scrolling and the screen's scale. While the view is moving, artwork may be off by less than a
+    // pixel.
+    void draw(std::span<const Board>, DrawingContext&, const ArtworkRenderer::Options& = {},
               bool isMoving = false);
 
   private:
-    bool drawKept(const DrawingObjects&, const UUID& boardID, const Color& paper, DrawingContext&,
-                  const std::optional<Data>& cmykBlendingProfile, const ArtworkRenderer::Options&,
-                  bool isMoving);
+    std::shared_ptr<CanvasSurface> updatedSurface(const Board&, const DrawingContext&,
+                                                  const ArtworkRenderer::Options&, bool isMoving);
 
     static constexpr std::size_t maximumBytes = 256 << 20;  // of six surfaces on a 4K screen
     Cache<UUID, std::shared_ptr<CanvasSurface>> surfaces{SIZE_MAX, maximumBytes};

@@ -9,6 +9,8 @@
 namespace zerafin {
 namespace {
 
+using Board = CanvasArtworkPreview::Board;
+
 constexpr int width = 300, height = 200;
 const Color paper{ColorSpace::sRGB(), {0.9, 1, 0.8}};
 
@@ -21,12 +23,16 @@ class Canvas {
         context->clip(Path::rectangle({20, 10, width - 50, height - 20}), FillRule::nonZero);
         context->concatenate(view);
     }
-    void drawEverything(const DrawingObjects& objects,
-                        const std::optional<Data>& profile = std::nullopt,
+    void drawEverything(std::span<const Board> boards,
                         const ArtworkRenderer::Options& options = {}) {
-        context->setFillColor(paper);
-        context->fill(context->clipBoundingBox());
-        ArtworkRenderer::draw(objects, *context, profile, options);
+        for (const Board& board : boards) {
+            const SavedState saved(*context);
+            context->clip(Path::rectangle(board.frame), FillRule::nonZero);
+            context->setFillColor(board.paper);
+            context->fill(context->clipBoundingBox());
+            context->translate(board.frame.x, board.frame.y);
+            ArtworkRenderer::draw(board.objects, *context, board.cmykBlendingProfile, options);
+        }
     }
     // But for rounding. An edge that lies just between two lines of the scan converter may fall on
     // either, which shows in a pixel at its end.
@@ -56,9 +62,16 @@ DrawingObject randomObject(std::mt19937& random, int number) {
     return object;
 }
 
+Board board(int count) {
+    std::mt19937 random(1);
+    Board board{test::id(1), {0, 0, 700, 600}, paper, {}, {}};
+    for (int i = 0; i < count; i++) board.objects.push_back(randomObject(random, i));
+    return board;
+}
+
 void change(DrawingObjects& objects, std::mt19937& random) {
     const std::size_t one = random() % objects.size(), other = random() % objects.size();
-    switch (random() % 6) {
+    switch (random() % 7) {
         case 0:
             objects.push_back(randomObject(random, random() % 100));
             break;
@@ -69,12 +82,42 @@ void change(DrawingObjects& objects, std::mt19937& random) {
         case 2:
             std::swap(objects.edit(one), objects.edit(other));
             break;
-        case 3:
+        case 3: {  // to the front
+            const DrawingObject moved = objects[one];
+            objects =
+                objects.filtered([&](const auto& object) { return &object != &objects[one]; });
+            objects.push_back(moved);
+            break;
+        }
+        case 4:
             objects.edit(one).appearance.fill = SourceColor::rgb(1, 0, 0);
             break;
         default:
             objects.edit(one).transform.tx += 30;
             objects.edit(other).transform.ty -= 200;
+    }
+}
+
+void change(std::vector<Board>& boards, std::mt19937& random) {
+    Board &one = boards[random() % boards.size()], &other = boards[random() % boards.size()];
+    switch (random() % 8) {
+        case 0:
+            std::swap(one, other);
+            break;
+        case 1:
+            std::swap(one.objects, other.objects);
+            break;
+        case 2:
+            one.frame = one.frame.translated(30, -10);
+            break;
+        case 3:
+            one.frame.width += 40;
+            break;
+        case 4:
+            one.paper.components[0] = one.paper.components[0] == 1 ? 0.5 : 1;
+            break;
+        default:
+            change(one.objects, random);
     }
 }
 
@@ -84,7 +127,8 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
         const char* name;
         bool hasProfile;
         int count, blended;  // every which object blends with those below
-        ArtworkRenderer::Options options;
+        ArtworkRenderer::Options options = {};
+        int boards = 1;
     } cases[] = {
         {"plain", false, 150, 1000},
         {"few objects", false, 20, 3},
@@ -92,40 +136,44 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
         {"many blended objects", false, 150, 4},
         {"inks", true, 70, 30},
         {"sharp edges", false, 100, 1000, {.actualPixels = true}},
+        {"many boards", false, 20, 7, {}, 9},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         std::mt19937 random(1);
-        DrawingObjects objects;
-        for (int i = 0; i < c.count; i++) objects.push_back(randomObject(random, i));
+        Board first = board(c.count);
         for (int i = c.blended - 1; i < c.count; i += c.blended)
-            objects.edit(i).appearance.storedBlendMode =
+            first.objects.edit(i).appearance.storedBlendMode =
                 i % 2 ? ArtworkBlendMode::multiply : ArtworkBlendMode::difference;
-        std::optional<Data> profile;
-        if (c.hasProfile) profile = SourceColor::defaultCMYKProfile();
+        if (c.hasProfile) first.cmykBlendingProfile = SourceColor::defaultCMYKProfile();
+        std::vector<Board> boards{first};
+        for (int i = 1; i < c.boards; i++) {
+            boards.push_back(first);
+            boards.back().id = test::id(i + 1);
+            boards.back().frame = {i % 3 * 150.0, i / 3 * 140.0, 160, 130};  // some overlap
+        }
 
         CanvasArtworkPreview preview;
         Point corner{-40, -20};
         double zoom = 1;
         for (int frame = 0; frame < 60; frame++) {
             SCOPED_TRACE(frame);
-            if (frame % 3 != 0) change(objects, random);
+            if (frame % 3 != 0)
+                c.boards == 1 ? change(boards[0].objects, random) : change(boards, random);
             if (frame % 2 == 0) corner = corner - Point{double(random() % 61) - 20, 17};
             if (frame % 20 == 10) corner = {10, 30 - frame * 6.0};
             if (frame % 25 == 24) zoom *= 0.7;
             const AffineTransform view{zoom, 0, 0, -zoom, corner.x, corner.y + height};
             Canvas shown(view), expected(view);
-            preview.draw(objects, test::id(1), paper, *shown.context, profile, c.options);
-            expected.drawEverything(objects, profile, c.options);
+            preview.draw(boards, *shown.context, c.options);
+            expected.drawEverything(boards, c.options);
             ASSERT_TRUE(shown.looksLike(expected));
         }
     }
 }
 
 TEST(CanvasArtworkPreview, drawsWhatItCannotKeep) {
-    std::mt19937 random(1);
-    DrawingObjects objects;
-    for (int i = 0; i < 100; i++) objects.push_back(randomObject(random, i));
+    const std::vector<Board> boards{board(100)};
     const struct {
         const char* name;
         AffineTransform view;
@@ -140,25 +188,23 @@ TEST(CanvasArtworkPreview, drawsWhatItCannotKeep) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         Canvas shown(c.view, c.space), expected(c.view, c.space);
-        preview.draw(objects, test::id(1), paper, *shown.context, std::nullopt);
-        expected.drawEverything(objects);
+        preview.draw(boards, *shown.context);
+        expected.drawEverything(boards);
         EXPECT_TRUE(shown.looksLike(expected));
     }
 }
 
 // While scrolling, pictures are moved by whole pixels, and drawn anew where the view comes to rest.
 TEST(CanvasArtworkPreview, isExactAgainWhenTheViewRests) {
-    std::mt19937 random(1);
-    DrawingObjects objects;
-    for (int i = 0; i < 100; i++) objects.push_back(randomObject(random, i));
+    const std::vector<Board> boards{board(100)};
     const AffineTransform start{1, 0, 0, -1, 0, height}, end{1, 0, 0, -1, 0.4, height + 0.3};
     CanvasArtworkPreview preview;
     Canvas first(start), moving(end), resting(end), expected(end);
-    preview.draw(objects, test::id(1), paper, *first.context, std::nullopt);
-    preview.draw(objects, test::id(1), paper, *moving.context, std::nullopt, {}, true);
+    preview.draw(boards, *first.context);
+    preview.draw(boards, *moving.context, {}, true);
     EXPECT_EQ(moving.context->floatPixels(), first.context->floatPixels());
-    preview.draw(objects, test::id(1), paper, *resting.context, std::nullopt);
-    expected.drawEverything(objects);
+    preview.draw(boards, *resting.context);
+    expected.drawEverything(boards);
     EXPECT_TRUE(resting.looksLike(expected));
 }
 

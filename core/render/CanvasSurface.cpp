@@ -68,31 +68,37 @@ std::size_t CanvasSurface::byteCount() const {
     return bitmap ? std::size_t{4} * bitmap->width() * bitmap->height() : 0;
 }
 
-// Finds what changed. Objects that came or went leave those before and after them as they were.
+// Finds what changed. Objects that came, went or passed others leave the rest as it was.
 void CanvasSurface::takeOver(const DrawingObjects& next) {
-    const auto isSame = [&](std::size_t i, std::size_t j) {
-        return objects.sharesRecord(i, next, j) || objects[i] == next[j];
+    std::optional<IDTable> before, after;  // made when the order is no longer the same
+    // How many places ahead an object lies in the other list; negative when it isn't there.
+    const auto distance = [](const IDTable& positions, const UUID& id, std::size_t from) {
+        const auto position = positions.find(id);
+        return position ? static_cast<std::ptrdiff_t>(*position - from) : -1;
     };
-    const std::size_t common = std::min(objects.size(), next.size());
-    std::size_t start = 0, end = 0;
-    while (start < common && isSame(start, start)) start++;
-    while (end < common - start && isSame(objects.size() - 1 - end, next.size() - 1 - end)) end++;
-
-    std::vector<Rect> nextBounds(bounds.begin(), bounds.begin() + start);
+    std::vector<Rect> nextBounds;
     nextBounds.reserve(next.size());
-    const bool keepsCount = objects.size() == next.size();
-    for (std::size_t i = start; i < next.size() - end; i++) {
-        if (keepsCount && isSame(i, i)) {
-            nextBounds.push_back(bounds[i]);
+    std::size_t i = 0;
+    const auto leave = [&] { outdated.add(bounds[i++]); };
+    for (std::size_t j = 0; j < next.size(); j++) {
+        // Of two objects that passed each other, the one that went further has moved.
+        while (i < objects.size() && objects[i].id != next[j].id) {
+            if (!before) before = positionsByID(objects), after = positionsByID(next);
+            const auto there = distance(*after, objects[i].id, j);
+            const auto here = distance(*before, next[j].id, i);
+            if (there >= 0 && (here < 0 || here >= there)) break;
+            leave();
+        }
+        const bool isThere = i < objects.size() && objects[i].id == next[j].id;
+        if (isThere && (objects.sharesRecord(i, next, j) || objects[i] == next[j])) {
+            nextBounds.push_back(bounds[i++]);
             continue;
         }
-        if (keepsCount) outdated.add(bounds[i]);
-        nextBounds.push_back(next[i].visualBounds());
+        if (isThere) leave();
+        nextBounds.push_back(next[j].visualBounds());
         outdated.add(nextBounds.back());
     }
-    if (!keepsCount)
-        for (std::size_t i = start; i < objects.size() - end; i++) outdated.add(bounds[i]);
-    nextBounds.insert(nextBounds.end(), bounds.end() - end, bounds.end());
+    while (i < objects.size()) leave();
 
     objects = next;
     bounds = std::move(nextBounds);
@@ -100,21 +106,17 @@ void CanvasSurface::takeOver(const DrawingObjects& next) {
     for (const Rect& each : bounds) extent = extent.united(each);
 }
 
-bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, DrawingContext& context,
-                         bool isMoving) {
+bool CanvasSurface::update(const DrawingObjects& next, const Look& wanted, const View& view) {
     if (!next.sharesStorage(objects)) takeOver(next);
 
-    const Rect clip = context.toDevice(context.clipBoundingBox()).integral();
-
     // What is there follows the view by whole pixels.
-    const Point place = context.toDevice(Point{});
-    const Point way = place - origin;
+    const Point way = view.origin - origin;
     constexpr double noise = 1e-6;  // of adding up distances
     const bool isInPlace = isWhole(Point{withoutNoise(way.x, noise), withoutNoise(way.y, noise)});
-    if (look != wanted || !(isInPlace || (isMoving && outdated.all().empty()))) {
+    if (look != wanted || !(isInPlace || (view.isMoving && outdated.all().empty()))) {
         window = Rect::null();
         look = wanted;
-        origin = place;
+        origin = view.origin;
     } else {
         const Point step = rounded(way);
         origin = origin + step;
@@ -123,27 +125,34 @@ bool CanvasSurface::draw(const DrawingObjects& next, const Look& wanted, Drawing
 
     const bool isNew = window.isNull();
     bool isComplete = true;
-    if (isNew || window.intersected(clip) != clip) isComplete = cover(clip);
+    if (isNew || window.intersected(view.seen) != view.seen) isComplete = cover(view);
     for (const Rect& changed : outdated.all())
         if (isComplete && !isNew)
             isComplete = render(toPixels().apply(changed).inset(-1, -1).integral());
     if (!isComplete) return false;
     outdated.clear();
+    return true;
+}
 
+void CanvasSurface::draw(DrawingContext& context) const {
     const SavedState saved(context);
     context.concatenate(context.transform().inverted());
     context.setAntialiasing(false);
     context.setInterpolation(Interpolation::none);
     context.draw(bitmap->image(), window);
-    return true;
 }
 
-// Brings the surface to where the clip is, with a margin while there is room for that, and draws
-// what wasn't there.
-bool CanvasSurface::cover(const Rect& clip) {
+// Brings the surface to what is seen, with a margin while there is room for that, and draws what
+// wasn't there.
+bool CanvasSurface::cover(const View& view) {
     const bool isNew = window.isNull();
-    const Rect whole =
-        toPixels().apply(extent).inset(-extentMargin, -extentMargin).integral().united(clip);
+    const Rect& clip = view.seen;
+    const Rect whole = toPixels()
+                           .apply(extent)
+                           .inset(-extentMargin, -extentMargin)
+                           .intersected(view.frame)
+                           .integral()
+                           .united(clip);
     Rect next;
     for (const double margin : {visibleMargin, 0.0}) {
         const Span beforeX{window.x, margin > 0 ? window.width : 0};

@@ -34,10 +34,20 @@ class CanvasSurface {
         bool operator==(const Look&) const = default;
     };
 
-    // Fills the clip of a context without rotation. `isMoving` allows the objects to be off by less
-    // than a pixel, unless they have changed. False when it can't be done this way; then nothing
-    // was drawn.
-    bool draw(const DrawingObjects&, const Look&, DrawingContext&, bool isMoving);
+    // In pixels of the canvas.
+    struct View {
+        Point origin;  // of the board
+        Rect frame;    // of the board; nothing is drawn outside of it
+        Rect seen;     // a part of the frame, on whole pixels
+        // Allows the objects to be off by less than a pixel, unless they have changed.
+        bool isMoving = false;
+    };
+
+    // Makes the pixels right, as far as they are seen. False when that can't be done this way. On
+    // any thread.
+    bool update(const DrawingObjects&, const Look&, const View&);
+    // Fills the clip of a context, which must lie in what was seen last.
+    void draw(DrawingContext&) const;
 
     std::size_t byteCount() const;
 
@@ -46,7 +56,7 @@ class CanvasSurface {
     AffineTransform toPixels() const {
         return {look->scaleX, 0, 0, look->scaleY, origin.x, origin.y};
     }
-    bool cover(const Rect& clip);
+    bool cover(const View&);
     bool render(const Rect& area);
 
     // What the pixels show, apart from the areas that are out of date.
