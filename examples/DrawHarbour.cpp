@@ -6,6 +6,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <future>
 
 #include "core/document/recovery/RecoveryStore.h"
 #include "core/export/glb/GLBExporter.h"
@@ -141,6 +142,17 @@ void saveRecovered(RecoveryStore& recovery, const std::filesystem::path& folder)
     }
 }
 
+// A host does this a few seconds after a change. The session's thread only takes the document.
+std::future<bool> autosave(RecoveryStore& recovery, const DocumentSession& session,
+                           const UUID& documentID, std::uint64_t generation) {
+    return std::async(std::launch::async,
+                      [&recovery, documentID, generation, revision = session.revision(),
+                       file = session.documentFile()] {
+                          return recovery.checkpoint({documentID, generation, revision, "Harbour",
+                                                      NativeDocumentFormat::encodeForSaving(file)});
+                      });
+}
+
 // ---- Exporting
 
 void exportAll(DocumentSession& session, const std::filesystem::path& folder,
@@ -190,12 +202,13 @@ int main(int argc, char** argv) {
     session.renameArtboard(session.activeArtboardID(), "Harbour");
     const UUID documentID = UUID::random();
     std::uint64_t generation = 0;
+    std::future<bool> written;
     for (const auto draw : {drawSky, drawSun, drawSea, drawBoat, drawTitle}) {
         draw(session);
-        // A host does this a few seconds after a change, and writes on another thread.
-        recovery.checkpoint({documentID, ++generation, session.revision(), "Harbour",
-                             session.nativeDocumentData()});
+        if (written.valid()) written.get();  // throws what kept it from being written
+        written = autosave(recovery, session, documentID, ++generation);
     }
+    written.get();
 
     session.fit({0, 0, 760, 520});
     saveFile(folder / "canvas.png", shown(session, 760, 520).png().view());

@@ -182,4 +182,13 @@ Data encode(const NativeDocumentFile& file) {
     return Data(std::string_view(text));
 }
 
+Data encodeForSaving(const NativeDocumentFile& file) {
+    try {
+        return encode(file);
+    } catch (const NativeDocumentError& error) {
+        if (error.reason() == invalidContent) throw;
+        return encode(file.content);
+    }
+}
+
 }  // namespace zerafin::NativeDocumentFormat

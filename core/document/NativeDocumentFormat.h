@@ -28,5 +28,7 @@ NativeDocumentContent decode(std::span<const std::uint8_t>);
 // Whatever is accepted here comes back equal from decodeFile. Throw NativeDocumentError.
 Data encode(const NativeDocumentFile&);
 Data encode(const NativeDocumentContent&);
+// Without the state in which the document was last edited when the limits leave no room for it.
+Data encodeForSaving(const NativeDocumentFile&);
 
 }  // namespace zerafin::NativeDocumentFormat

@@ -97,20 +97,18 @@ NativeDocumentContent DocumentSession::documentContent() const {
     return {artboards(), objects(), snapping(), palette(), defaultArtboardSize()};
 }
 
-Data DocumentSession::nativeDocumentData(
+NativeDocumentFile DocumentSession::documentFile(
     const std::optional<NativeDocumentWindowState>& window) const {
     ArtboardPreviews modes;
     for (const auto& board : artboards())
         if (const auto mode = previewModes().find(board.id); mode != previewModes().end())
             modes.insert(*mode);
-    try {
-        return NativeDocumentFormat::encode(
-            NativeDocumentFile{documentContent(), window, modes, toolSettings()});
-    } catch (const NativeDocumentError& error) {
-        // A document that leaves no room for the state of its session is saved without.
-        if (error.reason() == NativeDocumentError::invalidContent) throw;
-        return NativeDocumentFormat::encode(documentContent());
-    }
+    return {documentContent(), window, std::move(modes), toolSettings()};
+}
+
+Data DocumentSession::nativeDocumentData(
+    const std::optional<NativeDocumentWindowState>& window) const {
+    return NativeDocumentFormat::encodeForSaving(documentFile(window));
 }
 
 std::optional<NativeDocumentWindowState> DocumentSession::openNativeDocument(

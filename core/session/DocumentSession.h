@@ -129,7 +129,12 @@ class DocumentSession : public PaletteCommands {
     Observed<std::uint64_t> revision{observation};
 
     NativeDocumentContent documentContent() const;
-    // The bytes of the document's file. Throws NativeDocumentError.
+    // The document as it is saved. It shares everything with the session, so taking it costs
+    // nothing. Later edits don't touch it: another thread may encode it meanwhile.
+    NativeDocumentFile documentFile(
+        const std::optional<NativeDocumentWindowState>& window = {}) const;
+    // Its bytes, by NativeDocumentFormat::encodeForSaving(). A large document takes a fraction of a
+    // second. Throws NativeDocumentError.
     Data nativeDocumentData(const std::optional<NativeDocumentWindowState>& window = {}) const;
     // Replaces everything by a file's content and forgets the history. Returns the window that the
     // file was saved from; the view starts anew, so call fit(). Throws NativeDocumentError and

@@ -26,11 +26,15 @@ namespace zerafin {
 //     }
 //
 // Each open document has an id, made when it is opened, and a generation that the host counts up
-// whenever it takes the document's bytes:
+// whenever it takes the document, a few seconds after a change. The session's thread only does
+// that, which takes no time; another one encodes and writes:
 //
-//     store.checkpoint({id, ++generation, session.revision(), title,
-//                       session.nativeDocumentData(), source});  // a few seconds after a change
-//     store.clear(id, generation);                     // saved as it is, or closed for good
+//     [&store, id, generation = ++generation, revision = session.revision(), title, source,
+//      file = session.documentFile()] {
+//         store.checkpoint({id, generation, revision, title,
+//                           NativeDocumentFormat::encodeForSaving(file), source});
+//     }
+//     store.clear(id, generation);  // saved as it is, or closed for good
 //
 // Any thread may call, and should be one that can wait: a checkpoint waits for the disk, an
 // inventory reads for several seconds if there is much to read. They don't wait for each other.
