@@ -13,7 +13,7 @@ constexpr std::size_t usualBucketSize = 4;
 
 }  // namespace
 
-AlignmentIndex::AlignmentIndex(std::vector<AlignmentTarget> given)
+AlignmentIndex::AlignmentIndex(std::vector<AlignmentPoint> given)
     : targets(std::move(given)), byX(sortedBy(&Point::x)), byY(sortedBy(&Point::y)) {}
 
 AlignmentIndex::Order AlignmentIndex::sortedBy(double Point::*coordinate) const {

@@ -10,7 +10,7 @@
 namespace zerafin {
 
 // A point that others line up with, on one axis at a time.
-struct AlignmentTarget {
+struct AlignmentPoint {
     Point point;
     std::uint32_t object;       // its position in the list
     std::uint32_t number : 24;  // among the targets of the object
@@ -21,9 +21,9 @@ struct AlignmentTarget {
 // the very same coordinate form one line, in which the best one for a point is found at once.
 class AlignmentIndex {
   public:
-    explicit AlignmentIndex(std::vector<AlignmentTarget>);
+    explicit AlignmentIndex(std::vector<AlignmentPoint>);
 
-    const AlignmentTarget& operator[](std::uint32_t target) const { return targets[target]; }
+    const AlignmentPoint& operator[](std::uint32_t target) const { return targets[target]; }
 
     // Targets sorted by their x (or y). Places run from 0 to the number of targets.
     std::size_t firstFrom(SnapAxes axis, double position) const;
@@ -45,7 +45,7 @@ class AlignmentIndex {
     Order sortedBy(double Point::*coordinate) const;
     const Order& order(SnapAxes axis) const { return axis == xAxis ? byX : byY; }
 
-    std::vector<AlignmentTarget> targets;
+    std::vector<AlignmentPoint> targets;
     Order byX, byY;
 };
 

@@ -65,7 +65,7 @@ class SnapSearch {
 
     // In SnapSearchObjects.cpp.
     void offerObject(const Probe&, std::size_t object);
-    void offerAlignment(const Probe&, const AlignmentTarget&, SnapAxes);
+    void offerAlignment(const Probe&, const AlignmentPoint&, SnapAxes);
     void offerAlignments(const Probe&, SnapAxes);
     void offerLine(const Probe&, SnapAxes, std::span<const std::uint32_t>);
     void offerNearbyObjects(const Probe&);

@@ -16,16 +16,16 @@ constexpr double sameCoordinate = 1e-9;
 
 void SnapSearch::offerObject(const Probe& probe, std::size_t object) {
     if (alignedAxes != noAxis) {
-        std::vector<AlignmentTarget> aligned;
+        std::vector<AlignmentPoint> aligned;
         targets.addAlignmentTargets(object, aligned);
-        for (const AlignmentTarget& target : aligned)
+        for (const AlignmentPoint& target : aligned)
             for (const SnapAxes axis : {xAxis, yAxis}) offerAlignment(probe, target, axis);
     }
     if (collectsPoints) offerToDraggedEdge(probe, object), offerPoints(probe, object);
     offerEdges(probe, object);
 }
 
-void SnapSearch::offerAlignment(const Probe& probe, const AlignmentTarget& target, SnapAxes axis) {
+void SnapSearch::offerAlignment(const Probe& probe, const AlignmentPoint& target, SnapAxes axis) {
     if (!(alignedAxes & axis)) return;
     offer(probe,
           {.kind = target.kind,

@@ -94,7 +94,7 @@ const SnapSegment* SnapTargets::metric(std::size_t i, std::size_t edge) {
     return edge < outlineCount ? nullptr : &glyphs(i).metrics[edge - outlineCount];
 }
 
-void SnapTargets::addAlignmentTargets(std::size_t i, std::vector<AlignmentTarget>& targets) {
+void SnapTargets::addAlignmentTargets(std::size_t i, std::vector<AlignmentPoint>& targets) {
     std::uint32_t number = 0;
     const auto add = [&](SnapKind kind, Point point) {
         auto& target = targets.emplace_back();
@@ -120,7 +120,7 @@ void SnapTargets::addAlignmentTargets(std::size_t i, std::vector<AlignmentTarget
             for (const Point& end : {metric.a, metric.b}) add(SnapKind::glyph, end);
 }
 
-std::string SnapTargets::key(const AlignmentTarget& target) {
+std::string SnapTargets::key(const AlignmentPoint& target) {
     if (target.number == 0) return "center";
     if (target.number < boxTargetCount) return "extent:" + std::to_string(target.number - 1);
     const std::uint32_t rest = target.number - boxTargetCount;
@@ -128,7 +128,7 @@ std::string SnapTargets::key(const AlignmentTarget& target) {
     return glyphs(target.object).metrics[rest / 2].key + (rest % 2 == 0 ? ":a" : ":b");
 }
 
-std::optional<GlyphFeature> SnapTargets::feature(const AlignmentTarget& target) {
+std::optional<GlyphFeature> SnapTargets::feature(const AlignmentPoint& target) {
     if (target.number == 0 || !isText(target.object)) return std::nullopt;
     if (target.number < boxTargetCount) return GlyphFeature::contour;
     return glyphs(target.object).metrics[(target.number - boxTargetCount) / 2].feature;
@@ -136,7 +136,7 @@ std::optional<GlyphFeature> SnapTargets::feature(const AlignmentTarget& target) 
 
 const AlignmentIndex& SnapTargets::alignment() {
     if (!alignmentIndex) {
-        std::vector<AlignmentTarget> targets;
+        std::vector<AlignmentPoint> targets;
         targets.reserve(objects.size() * 16);  // untouched memory costs nothing
         for (std::size_t i = 0; i < objects.size(); ++i) addAlignmentTargets(i, targets);
         alignmentIndex.emplace(std::move(targets));

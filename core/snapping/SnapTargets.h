@@ -47,9 +47,9 @@ class SnapTargets {
 
     // The centres and sides of all boxes, and all points.
     const AlignmentIndex& alignment();
-    void addAlignmentTargets(std::size_t i, std::vector<AlignmentTarget>&);
-    std::string key(const AlignmentTarget&);  // within its object
-    std::optional<GlyphFeature> feature(const AlignmentTarget&);
+    void addAlignmentTargets(std::size_t i, std::vector<AlignmentPoint>&);
+    std::string key(const AlignmentPoint&);  // within its object
+    std::optional<GlyphFeature> feature(const AlignmentPoint&);
 
   private:
     DrawingObjects objects;
