@@ -35,14 +35,16 @@ bool isSameFile(const fs::path& candidate, const fs::path& resolvedDestination) 
 void writeNew(const Data& bytes, const fs::path& destination) {
     const fs::path stage =
         destination.parent_path() / (".zerafin-export-" + UUID::random().string());
-    createFile(stage, bytes.view());
-    try {
-        moveToFreeName(stage, destination);
-    } catch (...) {
-        std::error_code ignored;
-        fs::remove(stage, ignored);
-        throw;
-    }
+    namingInFailures(destination, [&] {
+        createFile(stage, bytes.view());
+        try {
+            moveToFreeName(stage, destination);
+        } catch (...) {
+            std::error_code ignored;
+            fs::remove(stage, ignored);
+            throw;
+        }
+    });
 }
 
 // All of them or none.

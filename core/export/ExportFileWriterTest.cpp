@@ -1,6 +1,6 @@
 #include "core/export/ExportFileWriter.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cerrno>
 #include <functional>
@@ -120,6 +120,15 @@ TEST(ExportFileWriter, writesABatchWholeOrNotAtAll) {
     write({})();
     EXPECT_EQ(content(folder.path() / "2.png"), "new");
     EXPECT_EQ(fileCount(folder), 3);
+}
+
+TEST(ExportFileWriter, namesTheUsersFileWhenItFails) {
+    const TestFolder folder;
+    const fs::path file = folder.path() / "missing" / "a.svg";
+    for (const bool replaceExisting : {false, true})
+        EXPECT_THAT([&] { ExportFileWriter::write(drawing, file, "svg", {}, replaceExisting); },
+                    testing::ThrowsMessage<std::system_error>(file.native() +
+                                                              ": No such file or directory"));
 }
 
 TEST(ExportFileWriter, makesFileNamesOfAnyName) {

@@ -86,16 +86,18 @@ class ReplacedFile {
 };
 
 void replace(const fs::path& path, std::string_view bytes, bool lasting) {
-    const fs::path target = resolvedPath(path);
-    const auto replaced = ReplacedFile::open(target);
-    const fs::path stage = target.parent_path() / (".zerafin-" + UUID::random().string());
-    create(stage, replaced ? 0600 : 0666, [&](const Descriptor& file) {
-        if (replaced) replaced->passPermissionsTo(file);
-        writeAll(file, bytes, target);
-        if (lasting) flush(file, target);
-        fs::rename(stage, target);
+    namingInFailures(path, [&] {
+        const fs::path target = resolvedPath(path);
+        const auto replaced = ReplacedFile::open(target);
+        const fs::path stage = target.parent_path() / (".zerafin-" + UUID::random().string());
+        create(stage, replaced ? 0600 : 0666, [&](const Descriptor& file) {
+            if (replaced) replaced->passPermissionsTo(file);
+            writeAll(file, bytes, stage);
+            if (lasting) flush(file, stage);
+            fs::rename(stage, target);
+        });
+        if (lasting) synchronize(target.parent_path());
     });
-    if (lasting) synchronize(target.parent_path());
 }
 
 }  // namespace

@@ -69,6 +69,14 @@ TemporaryFolder::~TemporaryFolder() {
     fs::remove_all(folder, ignored);
 }
 
+void namingInFailures(const fs::path& file, const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const std::system_error& error) {
+        throw std::system_error(error.code(), file.native());
+    }
+}
+
 int errorCode(const std::exception& error) {
     const auto* system = dynamic_cast<const std::system_error*>(&error);
     return system ? system->code().value() : EBADMSG;

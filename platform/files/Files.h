@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <exception>
 #include <filesystem>
+#include <functional>
 #include <string_view>
 
 #include "platform/base/Data.h"
@@ -59,6 +60,9 @@ class TemporaryFolder {
   private:
     std::filesystem::path folder;
 };
+
+// Runs what works on a stand-in for a file or folder. Its failures name the one that users know.
+void namingInFailures(const std::filesystem::path&, const std::function<void()>& action);
 
 // The number that messages show: errno's value, or EBADMSG for content that could not be coded.
 int errorCode(const std::exception&);

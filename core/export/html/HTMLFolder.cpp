@@ -62,16 +62,19 @@ void HTMLExporter::write(const HTMLExportResult& result, const fs::path& folder,
     check(result.files);
     require(!fs::exists(fs::symlink_status(destination)), HTMLExportError::destinationExists);
 
-    const TemporaryFolder stage(".zerafin-html-", destination.parent_path());
-    if (result.files.size() > std::size(pageFiles)) fs::create_directory(stage.path() / assets);
-    for (const auto& [path, data] : result.files) {
-        task.check();
-        writeFileAtomically(stage.path() / path, data.view());
-    }
-    synchronizeFileSystem(stage.path());
-    task.check();
     try {
-        moveToFreeName(stage.path(), destination);
+        namingInFailures(destination, [&] {
+            const TemporaryFolder stage(".zerafin-html-", destination.parent_path());
+            if (result.files.size() > std::size(pageFiles))
+                fs::create_directory(stage.path() / assets);
+            for (const auto& [path, data] : result.files) {
+                task.check();
+                writeFileAtomically(stage.path() / path, data.view());
+            }
+            synchronizeFileSystem(stage.path());
+            task.check();
+            moveToFreeName(stage.path(), destination);
+        });
     } catch (const std::system_error& error) {
         require(error.code() != std::errc::file_exists, HTMLExportError::destinationExists);
         throw;

@@ -92,6 +92,9 @@ TEST_F(HTMLFolder, leavesAllAsItWasWhenRefused) {
     Task cancelled;
     cancelled.cancel();
     EXPECT_THROW(HTMLExporter::write(page(), files / "new", {}, cancelled), Cancelled);
+    const fs::path lost = files / "missing" / "page";
+    EXPECT_THAT([&] { write(page(), lost); }, testing::ThrowsMessage<std::system_error>(
+                                                  lost.native() + ": No such file or directory"));
     EXPECT_EQ(write(page(), files / "new", {files / "news", files / "document"}), std::nullopt);
 }
 
