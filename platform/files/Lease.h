@@ -1,5 +1,8 @@
 #pragma once
 
+#include <sys/types.h>
+#include <unistd.h>
+
 #include <filesystem>
 #include <optional>
 
@@ -16,12 +19,17 @@ class Lease {
     static std::optional<Lease> take(const std::filesystem::path& file);
 
     Lease(Lease&&) = default;
+    // In a forked child, the lease stays with the parent.
     ~Lease();
+
+    // Not once somebody removed the file: others may lock a new one of that name.
+    bool isStillAt(const std::filesystem::path& file) const;
 
   private:
     explicit Lease(Descriptor file) : file(std::move(file)) {}
 
     Descriptor file;
+    pid_t holder = ::getpid();
 };
 
 }  // namespace zerafin

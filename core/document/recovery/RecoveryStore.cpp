@@ -99,15 +99,15 @@ void removeHalfMadeSessions(const fs::path& root) {
 RecoveryStore::RecoveryStore(const fs::path& root, StageWriter writeStage)
     : root(fs::absolute(root / "").lexically_normal().parent_path()),
       writeStage(writeStage ? std::move(writeStage) : createStage) {
-    createPrivateFolder(this->root);
-    if (!isRealFolder(this->root)) throw RecoveryError(unavailable);
-    fs::permissions(this->root, fs::perms::owner_all);
     startSession();
 }
 
 // The folder gets its name only when it is locked: until then, other stores would take it for one
 // of an ended session.
 void RecoveryStore::startSession() {
+    createPrivateFolder(root);
+    if (!isRealFolder(root)) throw RecoveryError(unavailable);
+    fs::permissions(root, fs::perms::owner_all);
     const fs::path preparation = root / (std::string(preparationPrefix) + sessionID.string());
     createPrivateFolder(preparation);
     try {
@@ -115,15 +115,26 @@ void RecoveryStore::startSession() {
         if (!lease) throw RecoveryError(unavailable);
         moveToFreeName(preparation, sessionFolder(sessionID));
         synchronize(root);
-        leases.emplace(sessionID, std::move(*lease));
+        ownLease.emplace(std::move(*lease));
     } catch (const std::exception&) {
         removeEmptied(preparation);
         throw RecoveryError(unavailable);
     }
 }
 
+// Programs that clean up may have removed the folder, or only its lease.
+void RecoveryStore::holdSession() {
+    const fs::path folder = sessionFolder(sessionID);
+    if (ownLease && ownLease->isStillAt(folder / leaseName)) return;
+    ownLease.reset();
+    if (!isRealFolder(folder)) return startSession();
+    auto lease = Lease::take(folder / leaseName);
+    if (!lease) throw RecoveryError(unavailable);
+    ownLease.emplace(std::move(*lease));
+}
+
 bool RecoveryStore::checkpoint(const RecoveryRecord& record) {
-    const std::lock_guard lock(ownSession);
+    const auto lock = locked(ownSession);
     requireOpen();
     const auto last = generations.find(record.id);
     if (record.generation <= (last == generations.end() ? 0 : last->second)) return false;
@@ -135,6 +146,7 @@ void RecoveryStore::write(const RecoveryRecord& record) {
     record.validate();
     const std::string bytes = json::write(record);
     if (bytes.size() > maximumRecordBytes) throw RecoveryError(invalid);
+    holdSession();
 
     const fs::path folder = sessionFolder(sessionID);
     const fs::path stage = folder / (std::string(stagePrefix) + UUID::random().string());
@@ -154,7 +166,8 @@ void RecoveryStore::write(const RecoveryRecord& record) {
 }
 
 void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
-    const std::lock_guard lock(ownSession);
+    if (isForked()) return;
+    const auto lock = locked(ownSession);
     if (isClosed) return;
     auto& last = generations[id];
     if (generation < last) return;
@@ -163,7 +176,7 @@ void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
 }
 
 RecoveryInventory RecoveryStore::inventory() {
-    const std::lock_guard lock(endedSessions);
+    const auto lock = locked(endedSessions);
     requireOpen();
     removeHalfMadeSessions(root);
     const auto end = std::chrono::steady_clock::now() + inventoryTime;
@@ -253,7 +266,7 @@ void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found,
 }
 
 RecoveryRecord RecoveryStore::recover(const RecoveryCandidate& candidate) {
-    const std::scoped_lock lock(ownSession, endedSessions);
+    const auto lock = locked(ownSession, endedSessions);
     RecoveryRecord record = recordOf(candidate);
     const fs::path left = recordFile(candidate.sessionID, record.id);
     if (generations.contains(record.id)) {
@@ -263,6 +276,7 @@ RecoveryRecord RecoveryStore::recover(const RecoveryCandidate& candidate) {
         fs::remove(left);
     } else {
         // At once, so that a crash neither loses nor doubles it.
+        holdSession();
         fs::rename(left, recordFile(sessionID, record.id));
         generations[record.id] = record.generation;
     }
@@ -270,12 +284,12 @@ RecoveryRecord RecoveryStore::recover(const RecoveryCandidate& candidate) {
 }
 
 RecoveryRecord RecoveryStore::load(const RecoveryCandidate& candidate) {
-    const std::lock_guard lock(endedSessions);
+    const auto lock = locked(endedSessions);
     return recordOf(candidate);
 }
 
 void RecoveryStore::discard(const RecoveryCandidate& candidate) {
-    const std::lock_guard lock(endedSessions);
+    const auto lock = locked(endedSessions);
     recordOf(candidate);
     fs::remove(recordFile(candidate.sessionID, candidate.id));
 }
@@ -290,8 +304,11 @@ RecoveryRecord RecoveryStore::recordOf(const RecoveryCandidate& candidate) const
 }
 
 void RecoveryStore::shutdown() noexcept {
-    const std::scoped_lock lock(ownSession, endedSessions);
+    if (isForked()) return;
+    const auto lock = locked(ownSession, endedSessions);
     isClosed = true;
+    if (ownLease) leases.emplace(sessionID, std::move(*ownLease));
+    ownLease.reset();
     std::vector<fs::path> emptied;
     for (const auto& [session, lease] : leases) {
         try {
@@ -303,6 +320,13 @@ void RecoveryStore::shutdown() noexcept {
     }
     leases.clear();
     std::ranges::for_each(emptied, removeEmptied);
+}
+
+// A lock that another thread held during a fork stays closed in the child, for ever.
+template <class... Mutexes>
+std::scoped_lock<Mutexes...> RecoveryStore::locked(Mutexes&... mutexes) const {
+    if (isForked()) throw RecoveryError(closed);
+    return std::scoped_lock<Mutexes...>(mutexes...);
 }
 
 void RecoveryStore::requireOpen() const {

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <sys/types.h>
+#include <unistd.h>
+
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -38,10 +42,10 @@ namespace zerafin {
 //
 // Any thread may call, and should be one that can wait: a checkpoint waits for the disk, an
 // inventory reads for several seconds if there is much to read. They don't wait for each other.
-// (The bytes come from the DocumentSession, on its own thread.)
 //
 // Several processes may run at once. What a crash left is offered to one of them: the first that
-// asks, until it ends. What belongs to a living one is never offered.
+// asks, until it ends. What belongs to a living one is never offered. In a forked child the store
+// is closed, and its end there does nothing.
 //
 // Failures are RecoveryError, those of RecoveryRecord::validate(), json::DecodingError, and
 // std::system_error from the file system, such as a full disk. The last good record stays then.
@@ -91,21 +95,27 @@ class RecoveryStore {
     //       .new-SESSION/         a session that is starting
     std::filesystem::path sessionFolder(const UUID& session) const;
     std::filesystem::path recordFile(const UUID& session, const UUID& document) const;
+    bool isForked() const { return ::getpid() != process; }
+    template <class... Mutexes>
+    std::scoped_lock<Mutexes...> locked(Mutexes&...) const;
     void requireOpen() const;
     void startSession();
+    void holdSession();
     void write(const RecoveryRecord&);
     std::vector<UUID> otherSessions() const;
     void listSession(const UUID& session, RecoveryInventory&,
                      std::chrono::steady_clock::time_point end);
     RecoveryRecord recordOf(const RecoveryCandidate&) const;
 
+    const pid_t process = ::getpid();
     const StageWriter writeStage;
     // Two locks, so that no checkpoint waits for an inventory. Whoever needs both takes them
     // together.
     std::mutex ownSession;
     std::unordered_map<UUID, std::uint64_t> generations;  // by document: the last that counts
+    std::optional<Lease> ownLease;
     std::mutex endedSessions;
-    std::unordered_map<UUID, Lease> leases;  // by session: our own and those taken over
+    std::unordered_map<UUID, Lease> leases;  // by session: those taken over
     bool isClosed = false;                   // changes under both locks
 };
 

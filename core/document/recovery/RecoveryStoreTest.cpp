@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 #include <cerrno>
 #include <map>
@@ -167,6 +168,37 @@ TEST_F(RecoveryStoreTest, findsWhatEndedSessionsLeft) {
     store.inventory();
     EXPECT_FALSE(fs::exists(root() / found.sessionID.string()));
     EXPECT_EQ(refusal([&] { store.load(found); }), RecoveryError::stale);
+}
+
+TEST_F(RecoveryStoreTest, staysOpenWhenAForkedChildEnds) {
+    const UUID id = UUID::random();
+    auto parents = std::make_unique<RecoveryStore>(root());
+    const pid_t child = ::fork();
+    if (child == 0) {
+        const bool isClosed =
+            refusal([&] { parents->checkpoint(testRecord(id)); }) == RecoveryError::closed;
+        parents.reset();  // as exit() does with a global one
+        ::_exit(isClosed ? 0 : 1);
+    }
+    int status = -1;
+    ::waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_TRUE(fs::exists(recordFile(*parents, id).parent_path()));
+    EXPECT_TRUE(parents->checkpoint(testRecord(id)));
+    EXPECT_THAT(store.inventory().candidates, IsEmpty());  // it lives
+}
+
+TEST_F(RecoveryStoreTest, goesOnWhenItsFolderWasRemoved) {
+    const UUID id = UUID::random();
+    const fs::path file = recordFile(store, id), session = file.parent_path();
+    std::uint64_t generation = 0;
+    for (const fs::path& removed : {session / "lease", session, root()}) {
+        SCOPED_TRACE(removed);
+        fs::remove_all(removed);
+        EXPECT_TRUE(store.checkpoint(testRecord(id, ++generation)));
+        EXPECT_TRUE(fs::exists(file));
+        EXPECT_THAT(RecoveryStore(root()).inventory().candidates, IsEmpty());  // it is locked
+    }
 }
 
 TEST_F(RecoveryStoreTest, makesARecoveredRecordItsOwn) {
