@@ -3,19 +3,18 @@ find_package(Threads REQUIRED)
 
 # One imported target for each library: zerafin::icu and so on.
 function(zerafin_library name)
-    pkg_check_modules(zerafin_${name} REQUIRED IMPORTED_TARGET GLOBAL ${ARGN})
-    add_library(zerafin::${name} ALIAS PkgConfig::zerafin_${name})
+    pkg_check_modules(zerafin_${name} IMPORTED_TARGET GLOBAL ${ARGN})
+    if(zerafin_${name}_FOUND)
+        add_library(zerafin::${name} ALIAS PkgConfig::zerafin_${name})
+    else()
+        set(zerafin_missing ${zerafin_missing} ${ARGN} PARENT_SCOPE)
+    endif()
 endfunction()
 
 zerafin_library(icu icu-uc icu-i18n)
 zerafin_library(crypto libcrypto)
 zerafin_library(simdjson simdjson)
 zerafin_library(qpdf libqpdf)
-target_compile_definitions(PkgConfig::zerafin_qpdf INTERFACE POINTERHOLDER_TRANSITION=4)
-if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
-    target_compile_options(PkgConfig::zerafin_qpdf INTERFACE
-        "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${PROJECT_SOURCE_DIR}/cmake/ClangWithQPDF.h>")
-endif()
 zerafin_library(poppler poppler)
 zerafin_library(cairo cairo)
 zerafin_library(lcms lcms2)
@@ -25,6 +24,17 @@ zerafin_library(jpeg libjpeg)
 zerafin_library(zlib zlib)
 zerafin_library(zstd libzstd)
 zerafin_library(glu glu)
+if(zerafin_missing)
+    list(JOIN zerafin_missing ", " zerafin_missing)
+    message(FATAL_ERROR "Not found: ${zerafin_missing}. "
+        "${PROJECT_SOURCE_DIR}/cmake/packages.txt lists the Debian packages to install.")
+endif()
+
+target_compile_definitions(PkgConfig::zerafin_qpdf INTERFACE POINTERHOLDER_TRANSITION=4)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+    target_compile_options(PkgConfig::zerafin_qpdf INTERFACE
+        "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${PROJECT_SOURCE_DIR}/cmake/ClangWithQPDF.h>")
+endif()
 
 if(ZERAFIN_TESTS)
     find_package(GTest REQUIRED)

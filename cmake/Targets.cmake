@@ -7,6 +7,12 @@
 function(zerafin_component name)
     add_library(${name} STATIC)
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+    if(NOT PROJECT_IS_TOP_LEVEL)
+        # A host hears no warnings of our headers, nor of the fields that it leaves out of {.a = 1}.
+        set_target_properties(${name} PROPERTIES SYSTEM TRUE)
+        target_compile_options(${name} INTERFACE
+            $<$<COMPILE_LANGUAGE:CXX>:-Wno-missing-field-initializers>)
+    endif()
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
     target_compile_features(${name} PUBLIC cxx_std_20)

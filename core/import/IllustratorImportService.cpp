@@ -5,9 +5,24 @@
 
 namespace zerafin::IllustratorImportService {
 
+namespace {
+
+std::filesystem::path programBesideThisOne() {
+    const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const auto program = folder / "zerafin-import";
+    if (!std::filesystem::exists(program))
+        throw ImportServiceError("The program zerafin-import is missing in " + folder.native() +
+                                 ".");
+    return program;
+}
+
+}  // namespace
+
 IllustratorImportResult prepare(const std::filesystem::path& source, const Options& options,
                                 const Task& task) {
-    IsolatedWorkerOptions worker{.workerExecutable = options.workerExecutable,
+    IsolatedWorkerOptions worker{.workerExecutable = options.workerExecutable.empty()
+                                                         ? programBesideThisOne()
+                                                         : options.workerExecutable,
                                  .flag = "--import-worker",
                                  .maximumResultBytes = IllustratorImportResult::maximumBytes,
                                  .wallSeconds = options.wallSeconds};

@@ -8,9 +8,11 @@
 namespace zerafin::IllustratorImportService {
 
 struct Options {
-    std::filesystem::path workerExecutable;  // a program with the --import-worker mode
-    double wallSeconds = 0;                  // has to be set: the worker is ended after this time
-    bool padArtboards = false;               // to whole points
+    // The program zerafin-import, which is built along with the library. Where none is given, it is
+    // the one beside the running program.
+    std::filesystem::path workerExecutable;
+    double wallSeconds = 0;     // has to be set: the worker is ended after this time
+    bool padArtboards = false;  // to whole points
 };
 
 // Has a worker process import the file. Every document in the result can be opened. Throws

@@ -25,10 +25,12 @@ TEST(IllustratorImportService, returnsOnlyDocumentsThatCanBeOpened) {
 
 // The samples go through the worker process that users' files go through.
 TEST(IllustratorImportService, importsFilesInAWorker) {
-    for (const char* sample : {"samples/badge.pdf", "samples/leaflet.ai"}) {
+    const std::filesystem::path besideThisProgram;
+    for (const auto& [sample, program] : {std::pair{"samples/badge.pdf", besideThisProgram},
+                                          {"samples/leaflet.ai", ZERAFIN_INSPECT}}) {
         SCOPED_TRACE(sample);
         const auto result = IllustratorImportService::prepare(
-            sample, {.workerExecutable = ZERAFIN_INSPECT, .wallSeconds = 60}, Task());
+            sample, {.workerExecutable = program, .wallSeconds = 60}, Task());
         EXPECT_EQ(result.failure, std::nullopt);
         EXPECT_GT(result.pages.at(0).editableObjects, 0);
         EXPECT_TRUE(result.editableDocument && result.preservedDocument);

@@ -142,8 +142,9 @@ class DocumentSession : public PaletteCommands {
     std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
     // What exports draw of a visible artboard.
     std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
-    // What the files contain that could be imported, as InspectionService tells it. The document
-    // has no part in it, so it may run on a thread of its own.
+    // What the files contain that could be imported, as InspectionService tells it. The worker is
+    // the program zerafin-inspect, which is built along with the library. The document has no part
+    // in it, so it may run on a thread of its own.
     static BatchReport inspectIllustrator(const std::vector<std::filesystem::path>& inputs,
                                           const std::filesystem::path& workerExecutable,
                                           const InspectionLimits&, const Task&);
