@@ -77,7 +77,7 @@ TEST(Gradients, keepToTheAxisOfThinArtwork) {
     ASSERT_TRUE(session.useGradient(PaintChannel::stroke, GradientPaint::Kind::linear));
     const Point end = session.gradientHandles()[1].position;
     session.beginGesture(end, {});
-    session.endGesture(end - Point{40, 0.3}, {});
+    session.endGesture(end - Point{40, 2}, {});
     EXPECT_EQ(session.gradientHandles()[0].position.y, end.y);
     EXPECT_EQ(session.gradientHandles()[1].position, end - (Point{40, 0}));
 }

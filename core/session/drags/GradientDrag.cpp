@@ -32,11 +32,16 @@ std::optional<GradientPaint> DocumentSession::GradientDrag::moved(Point place) c
         const Rect box = object.geometry.bounds();
         const Point from = isStart ? gradient.start : gradient.end;
         const Point local = object.transform.unapplying(place);
-        const Point way = rounded(local - object.transform.unapplying(start));
+        const Point way = local - object.transform.unapplying(start);
         const Point whole = rounded(local) - box.origin();
-        // The axis of thin artwork may lie between whole points. Only the pointer takes it off.
-        return gradient.movingGeometryHandle(isStart, {way.x == 0 ? from.x : whole.x / box.width,
-                                                       way.y == 0 ? from.y : whole.y / box.height});
+        // Thin artwork may have its axis between whole points, and a hand's tremble would turn the
+        // colours there.
+        const auto isMeant = [&](double distance) {
+            return std::round(distance) != 0 && std::abs(distance) * session.zoom() > clickDistance;
+        };
+        return gradient.movingGeometryHandle(isStart,
+                                             {isMeant(way.x) ? whole.x / box.width : from.x,
+                                              isMeant(way.y) ? whole.y / box.height : from.y});
     }
     // Stops and midpoints keep to the axis.
     const GradientAxis axis(object, gradient);
