@@ -260,6 +260,11 @@ TEST(BitmapContext, drawsTheSameInParts) {
                     path.cubic(point(), point(), point());
             }
             path.close();
+            if (i % 4 == 1)  // upright contours beside slanted ones, as dashes have
+                for (int side = 0; side < 6; side++) {
+                    const Point corner = point();
+                    path.rectangle({corner.x, corner.y, number(0, 30), number(0, 30)});
+                }
             const SavedState saved(context);
             context.setFillColor(rgb(number(0, 1), number(0, 1), number(0, 1), number(0, 1)));
             context.setAntialiasing(i % 11 != 0);

@@ -9,18 +9,34 @@
 namespace zerafin {
 namespace {
 
-// The scan converter counts in 1/256 pixel, in 32 bits.
+// The scan converter counts in these, in 32 bits.
+constexpr double subpixels = 256;
 constexpr double farthestCoordinate = 1 << 20;
 
 // How far a curve's chords may stray from it, in pixels.
 constexpr double flatness = 0.05;
 
+class CairoPen {
+  public:
+    explicit CairoPen(cairo_t* context) : context(context) {}
+
+    void move(Point p) { cairo_move_to(context, p.x, p.y); }
+    void line(Point p) { cairo_line_to(context, p.x, p.y); }
+    void cubic(Point a, Point b, Point end) {
+        cairo_curve_to(context, a.x, a.y, b.x, b.y, end.x, end.y);
+    }
+    void close() { cairo_close_path(context); }
+
+  private:
+    cairo_t* context;
+};
+
 // Sides of a polygon beyond the view may be moved as long as they stay beyond it: the winding
 // inside the view depends only on what passes through it and around it.
 class ViewClipper {
   public:
-    explicit ViewClipper(const Rect& view)
-        : low{view.minX(), view.minY()}, high{view.maxX(), view.maxY()} {}
+    ViewClipper(const Rect& view, CairoPen& pen)
+        : low{view.minX(), view.minY()}, high{view.maxX(), view.maxY()}, pen(pen) {}
 
     void move(Point p) { contour.assign(1, p); }
     void line(Point p) { contour.push_back(p); }
@@ -35,18 +51,15 @@ class ViewClipper {
         cubic(bc, c, end, depth + 1);
     }
 
-    // What is left of the contour, for the scan converter.
-    void emit(cairo_t* context) {
+    void close() {
         cut([&](Point p) { return p.x - low.x; });
         cut([&](Point p) { return p.y - low.y; });
         cut([&](Point p) { return high.x - p.x; });
         cut([&](Point p) { return high.y - p.y; });
-        if (contour.size() >= 3) {
-            cairo_new_sub_path(context);
-            for (const Point p : contour) cairo_line_to(context, p.x, p.y);
-            cairo_close_path(context);
-        }
-        contour.clear();
+        if (contour.size() < 3) return;
+        pen.move(contour[0]);
+        for (const Point p : std::span(contour).subspan(1)) pen.line(p);
+        pen.close();
     }
 
   private:
@@ -78,46 +91,99 @@ class ViewClipper {
     }
 
     Point low, high;
+    CairoPen& pen;
     std::vector<Point> contour;
 };
 
-// Contours on their way into pixels.
+// A contour on its way into pixels.
 struct PlacedContour {
     std::span<const PathElement> elements;
     AffineTransform toPixels;
-};
+    Rect box;  // in pixels
 
-// Hands over each element in pixels, quadratic curves as cubics.
-template <class Move, class Line, class Cubic, class Close>
-void forEachPixelElement(const std::vector<PlacedContour>& contours, Move move, Line line,
-                         Cubic cubic, Close close) {
-    Point current, start;
-    for (const auto& [elements, toPixels] : contours)
+    // Hands over each element in pixels, quadratic curves as cubics.
+    template <class Pen>
+    void draw(Pen& pen) const {
+        Point current;
         for (const PathElement& element : elements) {
             const Point a = toPixels.apply(element.points[0]);
-            switch (element.kind) {
-                case PathElement::move:
-                    move(a), start = current = a;
-                    break;
-                case PathElement::line:
-                    line(a), current = a;
-                    break;
-                case PathElement::quadratic: {
-                    const Point end = toPixels.apply(element.points[1]);
-                    cubic(current + (a - current) * (2.0 / 3), end + (a - end) * (2.0 / 3), end);
-                    current = end;
-                    break;
-                }
-                case PathElement::cubic: {
-                    const Point end = toPixels.apply(element.points[2]);
-                    cubic(a, toPixels.apply(element.points[1]), end), current = end;
-                    break;
-                }
-                case PathElement::close:
-                    close(), current = start;
-                    break;
-            }
+            const Point end = toPixels.apply(element.end());
+            if (element.kind == PathElement::move)
+                pen.move(end);
+            else if (element.kind == PathElement::line)
+                pen.line(end);
+            else if (element.kind == PathElement::quadratic)
+                pen.cubic(current + (a - current) * (2.0 / 3), end + (a - end) * (2.0 / 3), end);
+            else if (element.kind == PathElement::cubic)
+                pen.cubic(a, toPixels.apply(element.points[1]), end);
+            current = end;
         }
+        pen.close();
+    }
+
+    // Whether any side runs neither across nor down, as the scan converter sees it.
+    bool isSlanted() const {
+        const auto place = [&](const PathElement& element) {
+            const Point p = toPixels.apply(element.end()) * subpixels;
+            return Point{std::nearbyint(p.x), std::nearbyint(p.y)};
+        };
+        const Point start = place(elements.front());
+        Point current = start;
+        for (const PathElement& element : elements.subspan(1)) {
+            const Point next = element.kind == PathElement::close ? start : place(element);
+            const bool isCurve = element.pointCount() > 1;
+            if (isCurve || (next.x != current.x && next.y != current.y)) return true;
+            current = next;
+        }
+        return start.x != current.x && start.y != current.y;
+    }
+};
+
+// All that has a part in what is seen.
+struct Outline {
+    std::vector<PlacedContour> contours;
+    Rect extent = Rect::null();
+    bool isSlanted = false;  // also if what is slanted lies aside
+};
+
+// Empty when a coordinate isn't finite.
+Outline outlineWithin(const Rect& view, std::span<const PlacedPath> paths,
+                      const AffineTransform& toPixels) {
+    Outline outline;
+    for (const PlacedPath& path : paths) {
+        const AffineTransform map = path.translation().concatenating(toPixels);
+        for (const auto& [elements, box] : path.path.contours()) {
+            const PlacedContour contour{elements, map, map.apply(box)};
+            if (!box.isFinite() || !contour.box.isFinite()) return {};
+            outline.isSlanted = outline.isSlanted || contour.isSlanted();
+            if (!contour.box.intersects(view)) continue;
+            outline.contours.push_back(contour);
+            outline.extent = outline.extent.united(contour.box);
+        }
+    }
+    return outline;
+}
+
+bool contains(const Rect& outer, const Rect& inner) {
+    return inner.minX() >= outer.minX() && inner.maxX() <= outer.maxX() &&
+           inner.minY() >= outer.minY() && inner.maxY() <= outer.maxY();
+}
+
+// Covers nothing, but keeps the scan converter from treating a shape in another way where only its
+// upright contours are seen.
+void addSpeck(cairo_t* context, Point pixel) {
+    cairo_move_to(context, pixel.x, pixel.y);
+    cairo_line_to(context, pixel.x + 1 / subpixels, pixel.y + 1 / subpixels);
+    cairo_close_path(context);
+}
+
+// Cut off at the view unless all of it is near enough.
+void draw(const PlacedContour& contour, cairo_t* context, const Rect& nearEnough,
+          const Rect& view) {
+    CairoPen pen(context);
+    if (contains(nearEnough, contour.box)) return contour.draw(pen);
+    ViewClipper clipper(view, pen);
+    contour.draw(clipper);
 }
 
 }  // namespace
@@ -170,80 +236,40 @@ CoverageScanner::Shape CoverageScanner::fill(std::span<const PlacedPath> paths,
                                              const AffineTransform& toPixels, FillRule rule,
                                              bool antialiasing, const PixelBox& within,
                                              const Rect* window) {
-    // Contours that lie aside have no part in what is seen.
-    const Rect view = within.rect().inset(-2, -2);
-    std::vector<PlacedContour> contours;
-    for (const PlacedPath& path : paths) {
-        const AffineTransform map = path.translation().concatenating(toPixels);
-        for (const PathContour& contour : path.path.contours()) {
-            if (!contour.box.isFinite()) return {*this, {}};
-            if (map.apply(contour.box).intersects(view))
-                contours.push_back({contour.elements, map});
-        }
-    }
-
-    constexpr double infinity = std::numeric_limits<double>::infinity();
-    Point low{infinity, infinity}, high{-infinity, -infinity};
-    double zero = 0;  // unless a coordinate isn't finite
-    const auto include = [&](Point p) {
-        zero += (p.x - p.x) + (p.y - p.y);
-        low = {p.x < low.x ? p.x : low.x, p.y < low.y ? p.y : low.y};
-        high = {p.x > high.x ? p.x : high.x, p.y > high.y ? p.y : high.y};
-    };
-    forEachPixelElement(
-        contours, include, include,
-        [&](Point a, Point b, Point c) { include(a), include(b), include(c); }, [] {});
-    const Rect extent = Rect::fromEdges(low.x, low.y, high.x, high.y);
-    if (zero != 0 || !extent.isFinite()) return {*this, {}};
-
+    const Outline outline = outlineWithin(within.rect().inset(-2, -2), paths, toPixels);
     // One pixel more on each side: coordinates are rounded on the way.
-    const PixelBox box = PixelBox::around(extent.inset(-1, -1), within);
+    const PixelBox box = PixelBox::around(outline.extent.inset(-1, -1), within);
     if (box.isEmpty()) return {*this, {}};
 
-    // The scan converter is less exact in the row in which a side begins. It mustn't seem to begin
-    // where the box does.
-    const int top = std::max(box.top - 1, firstRow);
     cairo_reset_clip(context);
-    if (extent.intersected(box.rect()) != extent) {
-        cairo_new_path(context);
-        cairo_rectangle(context, box.left, top, box.width(), box.bottom - top);
-        cairo_clip(context);
-    }
+    if (!contains(box.rect(), outline.extent)) limitTo(box);
     cairo_new_path(context);
-    const bool isCut = window && extent.intersected(*window) != extent;
-    if (isCut || extent.minX() < -farthestCoordinate || extent.minY() < -farthestCoordinate ||
-        extent.maxX() > farthestCoordinate || extent.maxY() > farthestCoordinate) {
-        ViewClipper clipper(isCut ? *window : picture.rect().inset(-16, -16));
-        bool open = false;
-        const auto finish = [&] {
-            if (std::exchange(open, false)) clipper.emit(context);
-        };
-        Point start;
-        const auto resume = [&] {
-            if (!std::exchange(open, true)) clipper.move(start);
-        };
-        forEachPixelElement(
-            contours, [&](Point p) { finish(), start = p; },
-            [&](Point p) { resume(), clipper.line(p); },
-            [&](Point a, Point b, Point c) { resume(), clipper.cubic(a, b, c); }, finish);
-        finish();
-    } else {
-        forEachPixelElement(
-            contours, [&](Point p) { cairo_move_to(context, p.x, p.y); },
-            [&](Point p) { cairo_line_to(context, p.x, p.y); },
-            [&](Point a, Point b, Point c) {
-                cairo_curve_to(context, a.x, a.y, b.x, b.y, c.x, c.y);
-            },
-            [&] { cairo_close_path(context); });
-    }
+    if (outline.isSlanted) addSpeck(context, {double(box.left), double(box.top)});
+    const Rect reachable{-farthestCoordinate, -farthestCoordinate, 2 * farthestCoordinate,
+                         2 * farthestCoordinate};
+    const Rect& uncut = window ? *window : reachable;
+    const Rect view = window ? *window : picture.rect().inset(-16, -16);
+    for (const PlacedContour& contour : outline.contours) draw(contour, context, uncut, view);
+    return scan(box, rule, antialiasing);
+}
 
+void CoverageScanner::limitTo(const PixelBox& box) {
+    cairo_new_path(context);
+    cairo_rectangle(context, box.left, rowAbove(box), box.width(), box.bottom - rowAbove(box));
+    cairo_clip(context);
+}
+
+// Of the current path.
+CoverageScanner::Shape CoverageScanner::scan(const PixelBox& box, FillRule rule,
+                                             bool antialiasing) {
     cairo_set_antialias(context, antialiasing ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(
         context, rule == FillRule::evenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
     Shape shape{*this, box};
     cairo_fill(context);
     cairo_surface_flush(surface);
-    if (top < box.top) std::memset(shape.row(box.left, top), 0, box.width());
+    const int above = rowAbove(box);
+    if (above < box.top) std::memset(shape.row(box.left, above), 0, box.width());
     if (cairo_status(context) != CAIRO_STATUS_SUCCESS) {
         recover();
         throw std::bad_alloc();

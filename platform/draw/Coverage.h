@@ -95,6 +95,10 @@ class CoverageScanner {
         void operator()(void* memory) const { std::free(memory); }
     };
 
+    // The row above takes part in scanning, but not in the result.
+    int rowAbove(const PixelBox& box) const { return std::max(box.top - 1, firstRow); }
+    void limitTo(const PixelBox&);
+    Shape scan(const PixelBox&, FillRule, bool antialiasing);
     void recover();  // the scan converter does nothing more after a failure
 
     const PixelBox picture;
