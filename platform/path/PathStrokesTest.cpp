@@ -139,6 +139,7 @@ TEST(PathDashes, followThePattern) {
         {"longer than the outline", square, 0, {50, 10}, {square}},
         {"no pattern", line, 0, {}, {line}},
         {"no length", line, 0, {0, 0}, {line}},
+        {"no gaps", line, 0, {1, 0, 2, 0}, {line}},
         {"negative", line, 0, {5, -1}, {line}},
     };
     for (const auto& c : cases) {
@@ -153,7 +154,7 @@ TEST(PathDashes, followThePattern) {
 TEST(PathDashes, measureAlongCurves) {
     // Fast at one end, nearly standing still at the other.
     const Path path = curve({0, 0}, {300, 0}, {100, 1}, {100, 0});
-    const double dash[] = {7, 0};
+    const double dash[] = {7, 1e-9};
     double total = 0;
     int count = 0;
     forEachSegment(path.dashed(0, dash).elements(), false, [&](const Segment& part) {

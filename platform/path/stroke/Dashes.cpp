@@ -108,9 +108,12 @@ class Dasher {
 Path Path::dashed(double phase, std::span<const double> lengths) const {
     std::vector<double> pattern(lengths.begin(), lengths.end());
     if (pattern.size() % 2 != 0) pattern.insert(pattern.end(), lengths.begin(), lengths.end());
-    double period = 0;
-    for (const double length : pattern) period += length >= 0 ? length : NAN;
-    if (!(period > 0) || !std::isfinite(period) || !std::isfinite(phase)) return *this;
+    double period = 0, gaps = 0;
+    for (std::size_t i = 0; i < pattern.size(); i++) {
+        period += pattern[i] >= 0 ? pattern[i] : NAN;
+        if (i % 2 != 0) gaps += pattern[i];
+    }
+    if (!(gaps > 0) || !std::isfinite(period) || !std::isfinite(phase)) return *this;
 
     const double intoPattern = std::fmod(phase, period);
     const PatternPosition start(pattern, intoPattern < 0 ? intoPattern + period : intoPattern);
