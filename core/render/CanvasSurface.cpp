@@ -143,7 +143,8 @@ void CanvasSurface::draw(DrawingContext& context) const {
 }
 
 // Brings the surface to what is seen, with a margin while there is room for that, and draws what
-// wasn't there.
+// wasn't there. When all is drawn anew, as in every frame of zooming, the margin waits for the next
+// scrolling.
 bool CanvasSurface::cover(const View& view) {
     const bool isNew = window.isNull();
     const Rect& clip = view.seen;
@@ -154,7 +155,7 @@ bool CanvasSurface::cover(const View& view) {
                            .integral()
                            .united(clip);
     Rect next;
-    for (const double margin : {visibleMargin, 0.0}) {
+    for (const double margin : {isNew && bitmap ? 0 : visibleMargin, 0.0}) {
         const Span beforeX{window.x, margin > 0 ? window.width : 0};
         const Span beforeY{window.y, margin > 0 ? window.height : 0};
         const Span x = place(clip.minX(), clip.maxX(), whole.minX(), whole.maxX(), margin,

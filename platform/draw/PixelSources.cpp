@@ -57,9 +57,26 @@ class GradientSource::RampAverages {
 GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineTransform& toRamp,
                                const ColorSpace& target)
     : shape(shape), toRamp(toRamp), size(target.componentCount() + 1) {
+    const bool holdsInks = target.model() == ColorModel::cmyk;
+    const auto addSample = [&](double location, const double* components, double alpha) {
+        Sample sample{static_cast<float>(location), {}};
+        for (int c = 0; c < size - 1; c++) {
+            const auto value = static_cast<float>(components[c]);
+            sample.components[c] = holdsInks ? 1 - value : value;
+        }
+        sample.components[size - 1] = static_cast<float>(alpha);
+        samples.push_back(sample);
+    };
+    const auto stops = ramp.stops();
+    samples.reserve(stops.size());
     const ColorConversion conversion(ramp.space(), target);
-    const int from = ramp.space().componentCount();
+    if (conversion.isIdentity()) {
+        for (const auto& stop : stops) addSample(stop.location, stop.components.data(), stop.alpha);
+        softenJumps();
+        return;
+    }
 
+    const int from = ramp.space().componentCount();
     std::vector<double> components, converted;
     std::vector<std::pair<double, double>> places;  // location and alpha
     const auto add = [&](const ColorRamp::Stop& a, const ColorRamp::Stop& b, double share) {
@@ -67,30 +84,17 @@ GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineT
         places.push_back({mix(a.location, b.location), mix(a.alpha, b.alpha)});
         for (int i = 0; i < from; i++) components.push_back(mix(a.components[i], b.components[i]));
     };
-    const auto stops = ramp.stops();
-    components.reserve(from * stops.size());
-    places.reserve(stops.size());
     for (std::size_t i = 0; i < stops.size(); i++) {
         add(stops[i], stops[i], 0);
-        if (conversion.isIdentity() || i + 1 == stops.size()) continue;
+        if (i + 1 == stops.size()) continue;
         const double span = stops[i + 1].location - stops[i].location;
         const int steps = static_cast<int>(std::ceil(std::min(span, 1.0) / longestConvertedSpan));
         for (int step = 1; step < steps; step++) add(stops[i], stops[i + 1], double(step) / steps);
     }
     converted.resize(places.size() * (size - 1));
     conversion.convert(components, converted, places.size());
-
-    const bool holdsInks = target.model() == ColorModel::cmyk;
-    samples.resize(places.size());
-    for (std::size_t i = 0; i < samples.size(); i++) {
-        Sample& sample = samples[i];
-        sample.location = static_cast<float>(places[i].first);
-        for (int c = 0; c < size - 1; c++) {
-            const auto value = static_cast<float>(converted[i * (size - 1) + c]);
-            sample.components[c] = holdsInks ? 1 - value : value;
-        }
-        sample.components[size - 1] = static_cast<float>(places[i].second);
-    }
+    for (std::size_t i = 0; i < places.size(); i++)
+        addSample(places[i].first, converted.data() + i * (size - 1), places[i].second);
     softenJumps();
 }
 
@@ -133,11 +137,15 @@ void GradientSource::softenJumps() {
 }
 
 void GradientSource::read(int x, int y, int count, float* pixels) const {
-    std::size_t next =
-        0;  // the first sample beyond the place, mostly the same as for the last pixel
-    for (int i = 0; i < count; i++, pixels += size) {
+    const auto placeOf = [&](int i) {
         const Point p = toRamp.apply(Point{x + i + 0.5, y + 0.5});
-        const auto place = static_cast<float>(shape == Shape::linear ? p.x : std::sqrt(dot(p, p)));
+        return static_cast<float>(shape == Shape::linear ? p.x : std::sqrt(dot(p, p)));
+    };
+    // The first sample beyond the place, mostly the same as for the last pixel.
+    const auto isBefore = [place = placeOf(0)](const Sample& s) { return s.location <= place; };
+    std::size_t next = std::ranges::partition_point(samples, isBefore) - samples.begin();
+    for (int i = 0; i < count; i++, pixels += size) {
+        const float place = placeOf(i);
         while (next < samples.size() && samples[next].location <= place) next++;
         while (next > 0 && samples[next - 1].location > place) next--;
 
