@@ -4,6 +4,22 @@
 #include "platform/draw/PixelSheet.h"
 
 namespace zerafin {
+namespace {
+
+// Adds each `reduction` neighbours of a row to one sum. `size` counts the numbers of a pixel.
+template <int size>
+void addNeighbours(std::span<const std::uint16_t> row, int reduction,
+                   std::span<std::uint32_t> sums) {
+    const std::uint16_t* from = row.data();
+    const std::uint16_t* const end = from + row.size();
+    for (std::uint32_t* sum = sums.data(); from < end; sum += size) {
+        const std::uint16_t* const next = std::min(from + reduction * size, end);
+        for (; from < next; from += size)
+            for (int c = 0; c < size; c++) sum[c] += from[c];
+    }
+}
+
+}  // namespace
 
 ReducedImage::ReducedImage(const Image& image, const Kind& kind)
     : kind(kind),
@@ -18,20 +34,25 @@ ReducedImage::ReducedImage(const Image& image, const Kind& kind)
 
 void ReducedImage::prepare(const Image& image, int top, int bottom) {
     if (unchanged) return;
-    const std::lock_guard lock(mutex);
-    const ColorConversion conversion(image.colorSpace(), kind.target);
     std::vector<int> missing;
     for (int band = top / bandHeight; band * bandHeight < bottom; band++)
-        if (bands[band].empty()) missing.push_back(band);
+        if (!bands[band].isMade) missing.push_back(band);
+    if (missing.empty()) return;
+    const ColorConversion conversion(image.colorSpace(), kind.target);
     constexpr std::int64_t leastPixels = 1 << 17;  // worth a thread
     const std::int64_t bandPixels = std::int64_t{bandHeight} * kind.reductionY * image.width();
     inParallel(missing.size(), leastPixels / bandPixels + 1, [&](std::size_t i) {
-        const int first = missing[i] * bandHeight, count = std::min(bandHeight, rows - first);
-        std::vector<std::uint8_t> pixels(rowBytes * count);
-        for (int y = 0; y < count; y++)
-            makeRow(image, conversion, first + y, pixels.data() + y * rowBytes);
-        bands[missing[i]] = std::move(pixels);
+        std::call_once(bands[missing[i]].making, [&] { makeBand(image, conversion, missing[i]); });
     });
+}
+
+void ReducedImage::makeBand(const Image& image, const ColorConversion& conversion, int band) {
+    const int first = band * bandHeight, count = std::min(bandHeight, rows - first);
+    std::vector<std::uint8_t> pixels(rowBytes * count);
+    for (int y = 0; y < count; y++)
+        makeRow(image, conversion, first + y, pixels.data() + y * rowBytes);
+    bands[band].pixels = std::move(pixels);
+    bands[band].isMade = true;
 }
 
 void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion, int y,
@@ -43,25 +64,28 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
               lastRow = std::min(firstRow + kind.reductionY, image.height());
 
     // All pixels that become one are summed up, first down the columns, and then averaged.
-    std::vector<std::uint32_t> columnSums(static_cast<std::size_t>(image.width()) * imageSize);
-    for (int row = firstRow; row < lastRow; row++) {
-        const std::uint8_t* from = image.pixels().data() + row * columnSums.size();
-        for (std::size_t i = 0; i < columnSums.size(); i++) columnSums[i] += from[i];
-    }
+    constexpr int mostRows = 257;  // whose sums fit 16 bits
     std::vector<std::uint32_t> sums(static_cast<std::size_t>(columns) * imageSize);
-    const std::uint32_t* from = columnSums.data();
-    std::uint32_t* sum = sums.data();
-    for (int first = 0; first < image.width(); first += kind.reductionX, sum += imageSize)
-        for (int rest = std::min(kind.reductionX, image.width() - first); rest > 0; rest--)
-            for (int c = 0; c < imageSize; c++) sum[c] += *from++;
+    std::vector<std::uint16_t> columnSums(static_cast<std::size_t>(image.width()) * imageSize);
+    for (int row = firstRow; row < lastRow;) {
+        std::ranges::fill(columnSums, 0);
+        for (const int end = std::min(row + mostRows, lastRow); row < end; row++) {
+            const std::uint8_t* from = image.pixels().data() + row * columnSums.size();
+            for (std::size_t i = 0; i < columnSums.size(); i++) columnSums[i] += from[i];
+        }
+        if (imageSize == 2) addNeighbours<2>(columnSums, kind.reductionX, sums);
+        if (imageSize == 4) addNeighbours<4>(columnSums, kind.reductionX, sums);
+        if (imageSize == 5) addNeighbours<5>(columnSums, kind.reductionX, sums);
+    }
 
     std::vector<std::uint8_t> colors(static_cast<std::size_t>(columns) * (imageSize - 1));
     std::uint8_t* color = colors.data();
     for (int x = 0; x < columns; x++) {
         const int width = std::min(kind.reductionX, image.width() - x * kind.reductionX);
         const std::uint32_t count = width * (lastRow - firstRow);
+        const double share = 1.0 / count;  // multiplying takes less time than dividing
         const auto average = [&](int c) {
-            return static_cast<std::uint8_t>((sums[x * imageSize + c] + count / 2) / count);
+            return static_cast<std::uint8_t>((sums[x * imageSize + c] + count / 2 + 0.5) * share);
         };
         const std::uint8_t alpha = to[(x + 1) * size - 1] = average(imageSize - 1);
         for (int c = 0; c < imageSize - 1; c++)

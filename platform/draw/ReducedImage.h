@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -29,19 +30,25 @@ class ReducedImage {
     void prepare(const Image&, int top, int bottom);
     const std::uint8_t* row(int y) const {
         return unchanged ? unchanged + y * rowBytes
-                         : bands[y / bandHeight].data() + y % bandHeight * rowBytes;
+                         : bands[y / bandHeight].pixels.data() + y % bandHeight * rowBytes;
     }
 
   private:
     static constexpr int bandHeight = 32;
+    // Each is made by the first thread that needs it, while others make others.
+    struct Band {
+        std::once_flag making;
+        std::atomic<bool> isMade = false;
+        std::vector<std::uint8_t> pixels;
+    };
 
+    void makeBand(const Image&, const ColorConversion&, int band);
     void makeRow(const Image&, const ColorConversion&, int y, std::uint8_t* to) const;
 
     const int columns, rows;
     const std::size_t rowBytes;
     const std::uint8_t* unchanged = nullptr;  // the picture's own pixels, where they serve
-    std::mutex mutex;
-    std::vector<std::vector<std::uint8_t>> bands;  // empty until they are made
+    std::vector<Band> bands;
 };
 
 // The last ones that were made of a picture, kept as long as that.
