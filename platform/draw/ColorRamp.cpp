@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
-#include "platform/draw/DrawingContext.h"
+#include "platform/draw/RampSamples.h"
 
 namespace zerafin {
 namespace {
@@ -26,6 +27,8 @@ bool isOnTheWay(const Stop& stop, const Stop& from, const Stop& to) {
 struct ColorRamp::Storage {
     ColorSpace space;
     std::vector<Stop> stops;
+    mutable std::mutex mutex = {};
+    mutable std::shared_ptr<const RampSamples> samples = nullptr;
 };
 
 ColorRamp::ColorRamp(ColorSpace space, std::vector<Stop> stops)
@@ -36,6 +39,13 @@ const ColorSpace& ColorRamp::space() const {
 }
 std::span<const ColorRamp::Stop> ColorRamp::stops() const {
     return storage->stops;
+}
+
+std::shared_ptr<const RampSamples> ColorRamp::samples(const ColorSpace& target) const {
+    const std::lock_guard lock(storage->mutex);
+    if (!storage->samples || storage->samples->target != target)
+        storage->samples = std::make_shared<const RampSamples>(*this, target);
+    return storage->samples;
 }
 
 ColorRamp ColorRamp::thinned() const {

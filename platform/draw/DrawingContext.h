@@ -15,6 +15,7 @@
 namespace zerafin {
 
 class PDFPage;
+struct RampSamples;
 
 enum class BlendMode {
     normal,
@@ -55,6 +56,9 @@ class ColorRamp {
 
     // Looks the same without the stops that lie on the way from one to another.
     ColorRamp thinned() const;
+
+    // Converted for sheets of a colour space. The last ones are kept.
+    std::shared_ptr<const RampSamples> samples(const ColorSpace& target) const;
 
   private:
     struct Storage;

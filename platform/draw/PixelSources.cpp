@@ -3,13 +3,6 @@
 #include <cmath>
 
 namespace zerafin {
-namespace {
-
-// Colours are mixed in the ramp's own space. Between two stops that are further apart than this,
-// more are put where that isn't the space that is painted in.
-constexpr double longestConvertedSpan = 1.0 / 256;
-
-}  // namespace
 
 // Averages of a ramp over any part of it, by the sums up to each sample.
 class GradientSource::RampAverages {
@@ -57,68 +50,19 @@ class GradientSource::RampAverages {
 GradientSource::GradientSource(const ColorRamp& ramp, Shape shape, const AffineTransform& toRamp,
                                const ColorSpace& target)
     : shape(shape), toRamp(toRamp), size(target.componentCount() + 1) {
-    const bool holdsInks = target.model() == ColorModel::cmyk;
-    const auto addSample = [&](double location, const double* components, double alpha) {
-        Sample sample{static_cast<float>(location), {}};
-        for (int c = 0; c < size - 1; c++) {
-            const auto value = static_cast<float>(components[c]);
-            sample.components[c] = holdsInks ? 1 - value : value;
-        }
-        sample.components[size - 1] = static_cast<float>(alpha);
-        samples.push_back(sample);
-    };
-    const auto stops = ramp.stops();
-    samples.reserve(stops.size());
-    const ColorConversion conversion(ramp.space(), target);
-    if (conversion.isIdentity()) {
-        for (const auto& stop : stops) addSample(stop.location, stop.components.data(), stop.alpha);
-        softenJumps();
-        return;
-    }
-
-    const int from = ramp.space().componentCount();
-    std::vector<double> components, converted;
-    std::vector<std::pair<double, double>> places;  // location and alpha
-    const auto add = [&](const ColorRamp::Stop& a, const ColorRamp::Stop& b, double share) {
-        const auto mix = [&](double low, double high) { return low + (high - low) * share; };
-        places.push_back({mix(a.location, b.location), mix(a.alpha, b.alpha)});
-        for (int i = 0; i < from; i++) components.push_back(mix(a.components[i], b.components[i]));
-    };
-    for (std::size_t i = 0; i < stops.size(); i++) {
-        add(stops[i], stops[i], 0);
-        if (i + 1 == stops.size()) continue;
-        const double span = stops[i + 1].location - stops[i].location;
-        const int steps = static_cast<int>(std::ceil(std::min(span, 1.0) / longestConvertedSpan));
-        for (int step = 1; step < steps; step++) add(stops[i], stops[i + 1], double(step) / steps);
-    }
-    converted.resize(places.size() * (size - 1));
-    conversion.convert(components, converted, places.size());
-    for (std::size_t i = 0; i < places.size(); i++)
-        addSample(places[i].first, converted.data() + i * (size - 1), places[i].second);
-    softenJumps();
+    const auto converted = ramp.samples(target);
+    samples = converted->samples;
+    if (!converted->jumps.empty()) softenJumps(converted->jumps);
 }
 
 // Where the colour jumps, the edge would be jagged. There each place gets the average of the pixel
 // around it.
-void GradientSource::softenJumps() {
-    constexpr float noticeable = 0.05f;
-    constexpr float coincident = 1e-5f;  // functions of a page are searched for jumps down to this
-    std::vector<float> jumps;
-    for (std::size_t i = 0; i + 1 < samples.size(); i++) {
-        const Sample &low = samples[i], &high = samples[i + 1];
-        float change = 0;
-        for (int c = 0; c < size; c++)
-            change = std::max(change, std::abs(high.components[c] - low.components[c]));
-        if (change >= noticeable && high.location - low.location <= coincident)
-            jumps.push_back(high.location);
-    }
-    if (jumps.empty()) return;
-
+void GradientSource::softenJumps(std::span<const float> jumps) {
     const auto half =
         static_cast<float>(shape == Shape::linear ? std::hypot(toRamp.a, toRamp.c)
                                                   : std::sqrt(std::abs(toRamp.determinant()))) /
         2;
-    const RampAverages averages(samples, size);
+    const RampAverages averages(samples.vector(), size);
     std::vector<Sample> softened;
     for (const Sample& sample : samples) {
         const auto jump = std::ranges::lower_bound(jumps, sample.location - half);
@@ -137,20 +81,21 @@ void GradientSource::softenJumps() {
 }
 
 void GradientSource::read(int x, int y, int count, float* pixels) const {
+    const std::span<const Sample> all = samples;
     const auto placeOf = [&](int i) {
         const Point p = toRamp.apply(Point{x + i + 0.5, y + 0.5});
         return static_cast<float>(shape == Shape::linear ? p.x : std::sqrt(dot(p, p)));
     };
-    // The first sample beyond the place, mostly the same as for the last pixel.
-    const auto isBefore = [place = placeOf(0)](const Sample& s) { return s.location <= place; };
-    std::size_t next = std::ranges::partition_point(samples, isBefore) - samples.begin();
+    // The first sample beyond the place, often the same as for the last pixel.
+    std::size_t next = 0;
     for (int i = 0; i < count; i++, pixels += size) {
         const float place = placeOf(i);
-        while (next < samples.size() && samples[next].location <= place) next++;
-        while (next > 0 && samples[next - 1].location > place) next--;
+        const auto isBefore = [&](const Sample& sample) { return sample.location <= place; };
+        if ((next < all.size() && isBefore(all[next])) || (next > 0 && !isBefore(all[next - 1])))
+            next = std::ranges::partition_point(all, isBefore) - all.begin();
 
-        const Sample& low = samples[next == 0 ? 0 : next - 1];
-        const Sample& high = samples[std::min(next, samples.size() - 1)];
+        const Sample& low = all[next == 0 ? 0 : next - 1];
+        const Sample& high = all[std::min(next, all.size() - 1)];
         const float span = high.location - low.location;
         const float share = span > 0 ? (place - low.location) / span : 0;
         const auto mixed = [&](int c) {

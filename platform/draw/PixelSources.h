@@ -2,6 +2,7 @@
 
 #include "platform/draw/DrawingContext.h"
 #include "platform/draw/PixelSheet.h"
+#include "platform/draw/RampSamples.h"
 #include "platform/draw/ReducedImage.h"
 
 namespace zerafin {
@@ -17,19 +18,15 @@ class GradientSource : public PixelSource {
     void read(int x, int y, int count, float* pixels) const override;
 
   private:
-    struct Sample {
-        float location;
-        float components[5];  // alpha last, not premultiplied
-    };
-
+    using Sample = RampSamples::Sample;
     class RampAverages;
 
-    void softenJumps();
+    void softenJumps(std::span<const float> jumps);
 
     Shape shape;
     AffineTransform toRamp;
     int size;  // of a pixel
-    std::vector<Sample> samples;
+    SharedList<Sample> samples;
 };
 
 // A picture, where `toImage` maps pixels to its own, the top left at the origin. Beyond its edges
