@@ -15,8 +15,8 @@ void inParallel(std::size_t count, std::size_t countPerThread,
     const auto workOn = [&] {
         for (std::size_t i; (i = next++) < count;) work(i);
     };
-    const std::size_t threads =
-        std::min<std::size_t>(std::thread::hardware_concurrency(), count / countPerThread);
+    static const std::size_t processors = std::thread::hardware_concurrency();  // asks the system
+    const std::size_t threads = std::min(processors, count / countPerThread);
     std::vector<std::future<void>> others;
     try {
         while (others.size() + 1 < threads)
