@@ -24,9 +24,14 @@ DrawingGeometry freeShape(const DrawingGeometry& original, CompoundPath moved,
     return curve;
 }
 
+constexpr double coincidence = 1e-7;
+
+bool isPoint(const LineGeometry& line) {
+    return length(line.end.position - line.start.position) < coincidence;
+}
+
 // Whether nothing of a curve would be seen once its points have been merged.
 bool isPoint(const OpenCurve& curve) {
-    constexpr double coincidence = 1e-7;
     const auto& nodes = curve.nodes;
     if (!std::ranges::all_of(nodes, [&](const CurveNode& node) {
             return length(node.anchor.position - nodes[0].anchor.position) < coincidence;
@@ -38,7 +43,8 @@ bool isPoint(const OpenCurve& curve) {
     return std::max(box.width, box.height) < coincidence;
 }
 
-bool anyShrinksToAPoint(const SharedList<OpenCurve>& before, const SharedList<OpenCurve>& after) {
+template <class Part>
+bool anyShrinksToAPoint(const SharedList<Part>& before, const SharedList<Part>& after) {
     for (std::size_t i = 0; i < after.size(); ++i)
         if (isPoint(after[i]) && !isPoint(before[i])) return true;
     return false;
@@ -62,7 +68,9 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
     });
     if (!anyMoves || way == Point{}) return object;
     if (const auto* compound = object.geometry.as<CompoundPath>())
-        if (anyShrinksToAPoint(compound->openContours, outline->openContours)) return std::nullopt;
+        if (anyShrinksToAPoint(compound->openContours, outline->openContours) ||
+            anyShrinksToAPoint(compound->lines, outline->lines))
+            return std::nullopt;
 
     const DrawingGeometry geometry =
         freeShape(object.geometry, std::move(*outline), keepsFractions);

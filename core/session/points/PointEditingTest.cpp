@@ -239,6 +239,14 @@ TEST(PointEditing, keepsTheLastPossiblePlace) {
          {97, 100}},
         {"a box's top", box, {0, 1}, none, {200, 100}, {200, 130}, {200, 150}, {200, 180}},
         {"a curve's end", curve, {1}, none, {200, 100}, {150, 100}, {100, 100}, {60, 100}},
+        {"a line in a path",
+         CompoundPath{.lines = {line({30.1, 100}, {101.5, 100})}},
+         {1},
+         none,
+         {101.5, 100},
+         {71.5, 100},
+         {30.1, 100},
+         {0.5, 100}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
