@@ -152,9 +152,12 @@ void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
     try {
         if (!running->update({view, modifiers})) return;
         // Linked rectangles and repeats follow each other while they are dragged, too.
-        if (transformPreview() && !isMovingArtboard() && !activeArtboardResize())
-            transformPreview =
+        if (transformPreview() && !isMovingArtboard() && !activeArtboardResize()) {
+            const auto all =
                 followingRepeatsAndLinks(running->before, *transformPreview(), selectedIDs());
+            transformPreview = all;
+            repeatedPreview = {all, all};  // no need to work it out again for the canvas
+        }
     } catch (const std::exception&) {
         cancelGesture();
         refuseFailure();
