@@ -88,6 +88,7 @@ TEST(GeometryFields, keepWholePixelsAndProportions) {
     TestSession session({rectangle(1, {0, 0, 100, 30})});
     session.select({id(1)});
     EXPECT_FALSE(session.setGeometry(GeometryField::width, 0.4));
+    EXPECT_EQ(session.status(), "This size is too small.");
     session.aspectLocked = true;
     ASSERT_TRUE(session.setGeometry(GeometryField::width, 50.4));
     EXPECT_EQ(session.objects()[0].bounds(), (Rect{0, 0, 50, 15}));
