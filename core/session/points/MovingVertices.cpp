@@ -64,7 +64,10 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
     outline->editVertices([&](PathVertex& vertex) {
         const bool moves = moving.contains(vertex.id);
         (moves ? anyMoves : anyStays) = true;
-        if (moves) vertex.position = vertex.position + way;
+        if (!moves) return;
+        // Noise would keep shapes from being flat when all their points come to lie on a line.
+        const Point place = vertex.position + way;
+        vertex.position = {withoutNoise(place.x, 1e-9), withoutNoise(place.y, 1e-9)};
     });
     if (!anyMoves || way == Point{}) return object;
     if (const auto* compound = object.geometry.as<CompoundPath>())

@@ -65,6 +65,18 @@ TEST(MovingVertices, followsThePointerOnTurnedObjects) {
     EXPECT_EQ(editableVertices(*moved, state)[0].position, (Point{5, 0}));
 }
 
+TEST(MovingVertices, makesNoFlatShapesWhateverTheirDirection) {
+    for (int degrees = 0; degrees < 180; degrees += 15) {
+        SCOPED_TRACE(degrees);
+        auto shape = object(1, ClosedCurve{{corner(11, {3, 7}), corner(12, {90, 7}),
+                                            corner(13, {90, 50}), corner(14, {3, 50})}});
+        shape.transform = ObjectTransform{}.rotated(degrees, {40, 20});
+        const Point way = shape.transform.affine().applyLinear({0, -43});
+        EXPECT_FALSE(
+            withVerticesMoved(shape, PointEditingState(shape.id), {id(13), id(14)}, true, way));
+    }
+}
+
 TEST(MovingVertices, takesWeldPartnersAlong) {
     const auto path = object(
         1, CompoundPath{.openContours = {openCurve({corner(11, {0, 0}), corner(12, {9, 0})}),
