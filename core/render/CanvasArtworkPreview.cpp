@@ -7,6 +7,31 @@
 #include "platform/base/Parallel.h"
 
 namespace zerafin {
+namespace {
+
+using Board = CanvasArtworkPreview::Board;
+
+// On whole pixels.
+Rect seenPart(const Board& board, const DrawingContext& context) {
+    return context.toDevice(board.frame)
+        .integral()
+        .intersected(context.toDevice(context.clipBoundingBox()).integral());
+}
+
+void drawBoard(const Board& board, const CanvasSurface* surface, DrawingContext& context,
+               const ArtworkRenderer::Options& options) {
+    const SavedState saved(context);
+    context.clip(Path::rectangle(board.frame), FillRule::nonZero);
+    const Rect clip = context.clipBoundingBox();
+    if (context.toDevice(clip).isEmpty()) return;
+    if (surface) return surface->draw(context);
+    context.setFillColor(board.paper);
+    context.fill(clip);
+    context.translate(board.frame.minX(), board.frame.minY());
+    ArtworkRenderer::draw(board.objects, context, board.cmykBlendingProfile, options);
+}
+
+}  // namespace
 
 void CanvasArtworkPreview::draw(std::span<const Board> boards, DrawingContext& context,
                                 const ArtworkRenderer::Options& options, bool isMoving) {
@@ -19,21 +44,18 @@ void CanvasArtworkPreview::draw(std::span<const Board> boards, DrawingContext& c
     inParallel(boards.size(), 1, [&](std::size_t i) {
         updated[i] = updatedSurface(boards[i], context, options, isMoving);
     });
-    for (std::size_t i = 0; i < boards.size(); i++) {
-        const Board& board = boards[i];
-        const SavedState saved(context);
-        context.clip(Path::rectangle(board.frame), FillRule::nonZero);
-        const Rect clip = context.clipBoundingBox();
-        if (context.toDevice(clip).isEmpty()) continue;
-        if (updated[i]) {
-            updated[i]->draw(context);
-            continue;
-        }
-        context.setFillColor(board.paper);
-        context.fill(clip);
-        context.translate(board.frame.minX(), board.frame.minY());
-        ArtworkRenderer::draw(board.objects, context, board.cmykBlendingProfile, options);
-    }
+    const auto drawBoards = [&](DrawingContext& part) {
+        for (std::size_t i = 0; i < boards.size(); i++)
+            drawBoard(boards[i], updated[i].get(), part, options);
+    };
+    // What isn't kept may hold pages of documents, which can't be drawn in parts.
+    bool isKept = true;
+    for (std::size_t i = 0; i < boards.size(); i++)
+        isKept &= updated[i] || boards[i].objects.empty() || seenPart(boards[i], context).isEmpty();
+    if (isKept)
+        context.drawInParts(context.clipBoundingBox(), drawBoards);
+    else
+        drawBoards(context);
 }
 
 // Nothing for a board that is out of sight or can't be kept.
@@ -47,8 +69,7 @@ std::shared_ptr<CanvasSurface> CanvasArtworkPreview::updatedSurface(
     if (map.b != 0 || map.c != 0 || map.a == 0 || map.d == 0 || space.model() != ColorModel::rgb)
         return nullptr;
     const Rect frame = context.toDevice(board.frame);
-    const Rect seen =
-        frame.integral().intersected(context.toDevice(context.clipBoundingBox()).integral());
+    const Rect seen = seenPart(board, context);
     if (board.objects.empty() || seen.isEmpty()) return nullptr;
 
     const auto surface = surfaces.find(board.id).value_or(std::make_shared<CanvasSurface>());
