@@ -139,7 +139,16 @@ void CanvasSurface::draw(DrawingContext& context) const {
     context.concatenate(context.transform().inverted());
     context.setAntialiasing(false);
     context.setInterpolation(Interpolation::none);
-    context.draw(bitmap->image(), window);
+    context.draw(bitmap->image(), bitmapFrame());
+}
+
+// Fresh memory costs more than all the drawing, so there may be some room left.
+bool CanvasSurface::canHold(const Rect& area) const {
+    const auto isFitting = [](double length, int room) {
+        return length <= room && room <= 2 * length;
+    };
+    return bitmap && bitmap->colorSpace() == look->space &&
+           isFitting(area.width, bitmap->width()) && isFitting(area.height, bitmap->height());
 }
 
 // Brings the surface to what is seen, with a margin while there is room for that, and draws what
@@ -167,17 +176,17 @@ bool CanvasSurface::cover(const View& view) {
     }
     if (area(next) > maximumPixels) return false;
 
-    // Fresh memory costs more than all the drawing.
-    const int width = static_cast<int>(next.width), height = static_cast<int>(next.height);
-    if (bitmap && bitmap->width() == width && bitmap->height() == height &&
-        bitmap->colorSpace() == look->space) {
+    if (canHold(next)) {
         if (!isNew)
             bitmap->scroll(static_cast<int>(window.x - next.x),
                            static_cast<int>(window.y - next.y));
     } else {
-        auto other = BitmapContext::create(width, height, look->space);
+        // Whoever zooms in needs more in every frame.
+        const double growth = isNew && bitmap ? 1.25 : 1;
+        auto other = BitmapContext::create(static_cast<int>(next.width * growth),
+                                           static_cast<int>(next.height * growth), look->space);
         if (!other) return false;
-        if (!isNew) other->draw(bitmap->image(), window.translated(-next.x, -next.y));
+        if (!isNew) other->draw(bitmap->image(), bitmapFrame().translated(-next.x, -next.y));
         bitmap = std::move(other);
     }
     const auto missing = uncovered(next, window);

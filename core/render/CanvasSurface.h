@@ -56,6 +56,10 @@ class CanvasSurface {
     AffineTransform toPixels() const {
         return {look->scaleX, 0, 0, look->scaleY, origin.x, origin.y};
     }
+    Rect bitmapFrame() const {
+        return {window.x, window.y, double(bitmap->width()), double(bitmap->height())};
+    }
+    bool canHold(const Rect& area) const;
     bool cover(const View&);
     bool render(const Rect& area);
 
@@ -67,7 +71,8 @@ class CanvasSurface {
 
     std::unique_ptr<BitmapContext> bitmap;
     std::optional<Look> look;
-    // In pixels of the canvas: where the board's origin lies, and what the bitmap covers.
+    // In pixels of the canvas: where the board's origin lies, and what the bitmap shows from its
+    // corner on. There may be room for more.
     Point origin;
     Rect window = Rect::null();  // while nothing of the bitmap is right
 };
