@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <fstream>
 
 #include "platform/files/Files.h"
 #include "platform/pdf/TestPDF.h"

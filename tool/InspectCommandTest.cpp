@@ -5,7 +5,6 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
-#include <sstream>
 #include <thread>
 
 #include "core/corpus/CorpusReport.h"

@@ -151,9 +151,6 @@ std::string_view componentHint(Space space) {
     }
 }
 
-bool isExtended(Space space) {
-    return space == Space::extendedSRGB || space == Space::linearSRGB;
-}
 bool isPerceptual(Space space) {
     return space == Space::lab || space == Space::oklch;
 }

@@ -169,7 +169,6 @@ std::string_view title(SourceColor::Space);
 std::span<const std::string_view> labels(SourceColor::Space);  // one for each component
 std::span<const ClosedRange<double>> componentRanges(SourceColor::Space);
 std::string_view componentHint(SourceColor::Space);  // the ranges, in one line
-bool isExtended(SourceColor::Space);
 bool isPerceptual(SourceColor::Space);
 bool usesICC(SourceColor::Space);
 

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
-#include "core/geometry/BooleanPaths.h"
 #include "core/model/ArtboardArtwork.h"
 #include "core/model/TestObjects.h"
 

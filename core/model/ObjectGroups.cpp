@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "core/base/NativeDocumentError.h"
-#include "core/geometry/Coordinates.h"
 #include "core/model/MovedObject.h"
 #include "core/model/ObjectChanges.h"
 

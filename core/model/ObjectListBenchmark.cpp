@@ -1,7 +1,6 @@
 #include <benchmark/benchmark.h>
 
 #include "core/model/ConcentricCorners.h"
-#include "core/model/ObjectGroups.h"
 #include "core/model/TestObjects.h"
 
 // What an edit of a document with 10,000 objects costs apart from the edit itself. "CopyEverything"

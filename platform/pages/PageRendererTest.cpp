@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <sstream>
 
 #include "platform/draw/TestPictures.h"
 #include "platform/pages/PageDrawingLimit.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <set>
 
 #include "core/model/DrawingObject.h"
 #include "core/model/DrawingToolSettings.h"

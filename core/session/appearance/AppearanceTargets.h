@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include "core/model/DrawingObject.h"
 #include "core/model/DrawingToolSettings.h"

@@ -5,7 +5,6 @@
 #include "core/session/DocumentSession.h"
 #include "core/session/appearance/AppearanceEdit.h"
 #include "core/session/appearance/AppearanceTargets.h"
-#include "platform/base/Text.h"
 
 namespace zerafin {
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "core/model/Artboard.h"
 #include "core/model/DrawingObject.h"
 #include "core/model/ResizeHandle.h"

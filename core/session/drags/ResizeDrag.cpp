@@ -1,6 +1,5 @@
 #include "core/session/drags/ResizeDrag.h"
 
-#include "core/geometry/Coordinates.h"
 #include "platform/base/LocalizedNumber.h"
 
 namespace zerafin {

@@ -1,7 +1,5 @@
 #include "core/session/points/SegmentPlace.h"
 
-#include <vector>
-
 #include "core/session/points/CurveNodeEditing.h"
 
 namespace zerafin {
