@@ -25,6 +25,8 @@
 
 namespace zerafin {
 
+struct PDFImportShading;
+
 // Reads one page operator by operator and makes editable objects of what it paints. What cannot be
 // kept exactly is omitted and reported; nothing here throws.
 //
@@ -145,6 +147,7 @@ class PDFImportScanner : PDFContentState {
     bool finishShadingForm();  // false when it was refused
     void paintShading(std::string_view);
     void importShading();  // throws PDFAppearanceFailure
+    void recordShading(const PDFImportShading&);
 
     // Text.
     void handleText(std::string_view);

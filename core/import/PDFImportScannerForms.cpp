@@ -215,10 +215,14 @@ void PDFImportScanner::importShading() {
         return;
     }
     if (!appendObject(std::move(object))) return recordCoverage("shadings", false);
+    recordShading(shading);
+}
+
+void PDFImportScanner::recordShading(const PDFImportShading& shading) {
     if (state.blendMode != ArtworkBlendMode::normal) recordCoverage("blend-modes", true);
     recordCoverage("shadings", true);
     recordCoverage("color-spaces", true);
-    if (space.note) addNote(*space.note);
+    if (shading.colorSpace.note) addNote(*shading.colorSpace.note);
     addNote(
         "Imported gradients interpolate PDF source components, with managed display/export "
         "conversion. The inspector can switch explicitly to OKLab; original stop colors stay "

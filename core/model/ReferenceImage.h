@@ -22,7 +22,7 @@ struct ReferenceImage {
     // Upright, in pixels; read from the header alone, though the file must be complete. Nothing for
     // a picture that is not accepted.
     static std::optional<Size> pixelSize(const Data&);
-    // Upright. The last few pictures stay decoded.
+    // Upright. It stays decoded while the data is in use and there is room for it.
     static std::optional<Image> cachedImage(const Data&);
     // Why there is none, for the user.
     static std::string refusalReason(const Data&);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 #include <tuple>
 
 #include "core/text/NativeText.h"
@@ -96,6 +97,38 @@ struct RowMetrics {
     }
 };
 
+// What the runs give to a row.
+struct RowStyle {
+    std::vector<AttributedSpan> spans;
+    std::vector<bool> isOptical;  // their kerning
+    RowMetrics metrics;
+};
+
+// Of the characters from `start` to `end`. The first span is measured in any case, and those that
+// begin before `measuredTo`.
+RowStyle rowStyle(std::span<const Span> spans, std::uint32_t start, std::uint32_t end,
+                  std::uint32_t measuredTo) {
+    RowStyle row;
+    for (const Span& span : spans) {
+        const bool isFirst = &span == &spans.front();
+        if (!isFirst && span.start >= measuredTo) break;
+        if (!isFirst && span.start == span.end) continue;
+        row.metrics.add(span.attributes.font);
+        if (span.spacing.leading)
+            row.metrics.leading = std::max(row.metrics.leading.value_or(0), *span.spacing.leading);
+        const auto from = std::max(span.start, start), to = std::min(span.end, end);
+        if (from >= to) continue;
+        // Kerning and joined letters don't end where runs of one style meet.
+        if (!row.spans.empty() && row.spans.back().attributes == span.attributes) {
+            row.spans.back().length += to - from;
+            continue;
+        }
+        row.spans.push_back({to - from, span.attributes});
+        row.isOptical.push_back(span.spacing.kerning == TextKerning::optical);
+    }
+    return row;
+}
+
 }  // namespace
 
 TextAttributes TextRun::layoutAttributes() const {
@@ -135,8 +168,6 @@ TextLayout::TextLayout(const SharedList<TextRun>& runs) {
 
     double width = 0, descent = 0, lineGap = 0;
     std::size_t firstSpan = 0;
-    std::vector<AttributedSpan> rowSpans;
-    std::vector<bool> isOptical;
     const auto length = static_cast<std::uint32_t>(text.size());
     Paragraph paragraph{{}};
     std::size_t paragraphStart = 0, paragraphEnd = 0;
@@ -149,25 +180,8 @@ TextLayout::TextLayout(const SharedList<TextRun>& runs) {
         const std::uint32_t measuredFrom = start < length || start == 0 ? start : start - 1;
         const std::uint32_t measuredTo = std::max(end, measuredFrom + 1);
         while (measuredFrom < length && spans[firstSpan].end <= measuredFrom) ++firstSpan;
-        rowSpans.clear(), isOptical.clear();
-        RowMetrics metrics;
-        for (auto i = firstSpan;
-             i < spans.size() && (i == firstSpan || spans[i].start < measuredTo); ++i) {
-            const Span& span = spans[i];
-            if (i != firstSpan && span.start == span.end) continue;
-            metrics.add(span.attributes.font);
-            if (span.spacing.leading)
-                metrics.leading = std::max(metrics.leading.value_or(0), *span.spacing.leading);
-            const auto from = std::max(span.start, start), to = std::min(span.end, end);
-            if (from >= to) continue;
-            // Kerning and joined letters don't end where runs of one style meet.
-            if (!rowSpans.empty() && rowSpans.back().attributes == span.attributes) {
-                rowSpans.back().length += to - from;
-                continue;
-            }
-            rowSpans.push_back({to - from, span.attributes});
-            isOptical.push_back(span.spacing.kerning == TextKerning::optical);
-        }
+        auto [rowSpans, isOptical, metrics] =
+            rowStyle(std::span(spans).subspan(firstSpan), start, end, measuredTo);
 
         if (start >= paragraphEnd) {
             paragraphStart = start;

@@ -10,8 +10,8 @@
 namespace zerafin {
 
 // A cache safe on any thread. When it holds too many entries or too much cost, those that were not
-// used for longest go first. Values are copied out, so hold shared pointers or small values. What
-// their end brings about may use the cache again.
+// used for longest go first. Values are copied out, so hold shared pointers or small values. Their
+// destructors may use the cache.
 template <class Key, class Value, class Hash = std::hash<Key>>
 class Cache {
   public:

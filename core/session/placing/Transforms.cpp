@@ -141,7 +141,7 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
     const ResizeRules& rules = selection.rules();
     const Size old = selection.box().size(), scale = resize.scale;
     std::optional<BoxSide> leading;
-    if (rules.keepsAspect(false))
+    if (rules.isRepeat)
         leading = rules.sides.width && rules.sides.height ? moreChangedSide(scale)
                   : rules.sides.width                     ? BoxSide::width
                                                           : BoxSide::height;
