@@ -22,7 +22,9 @@ TEST(ReducedImage, averagesAnyNumberOfPixels) {
             for (int x = 0; x < reduced.width(); x++) {
                 const std::uint8_t* pixel = reduced.row(y) + 4 * x;
                 EXPECT_EQ(pixel[0], 255);
-                if (x < 2) EXPECT_EQ(pixel[1], 128);  // pairs of dark and light
+                if (x < 2) {
+                    EXPECT_EQ(pixel[1], 128);  // pairs of dark and light
+                }
                 EXPECT_EQ(pixel[2], 77);
                 EXPECT_EQ(pixel[3], 255);
             }
