@@ -5,6 +5,7 @@
 #include <random>
 
 #include "core/model/TestObjects.h"
+#include "core/render/TestBoards.h"
 
 namespace zerafin {
 namespace {
@@ -25,14 +26,7 @@ class Canvas {
     }
     void drawEverything(std::span<const Board> boards,
                         const ArtworkRenderer::Options& options = {}) {
-        for (const Board& board : boards) {
-            const SavedState saved(*context);
-            context->clip(Path::rectangle(board.frame), FillRule::nonZero);
-            context->setFillColor(board.paper);
-            context->fill(context->clipBoundingBox());
-            context->translate(board.frame.x, board.frame.y);
-            ArtworkRenderer::draw(board.objects, *context, board.cmykBlendingProfile, options);
-        }
+        test::drawEverything(boards, *context, options);
     }
     // But for rounding. An edge that lies just between two lines of the scan converter may fall on
     // either, which shows in a pixel at its end.

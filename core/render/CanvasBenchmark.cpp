@@ -9,7 +9,7 @@
 
 #include "core/import/PreservedPage.h"
 #include "core/model/TestObjects.h"
-#include "core/render/CanvasArtworkPreview.h"
+#include "core/render/TestBoards.h"
 #include "platform/files/Files.h"
 #include "platform/pdf/PDFDocument.h"
 #include "platform/pdf/TestPDF.h"
@@ -179,16 +179,7 @@ class Canvas {
         return time([&] { preview.draw(boards, *screen); });
     }
     double drawEverything() {
-        return time([&] {
-            for (const auto& board : boards) {
-                const SavedState saved(*screen);
-                screen->clip(Path::rectangle(board.frame), FillRule::nonZero);
-                screen->setFillColor(board.paper);
-                screen->fill(screen->clipBoundingBox());
-                screen->translate(board.frame.x, board.frame.y);
-                ArtworkRenderer::draw(board.objects, *screen, board.cmykBlendingProfile);
-            }
-        });
+        return time([&] { test::drawEverything(boards, *screen); });
     }
 
     Boards boards;

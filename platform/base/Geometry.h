@@ -75,6 +75,11 @@ struct Rect {
 
     // The least edges are inside, the greatest are not.
     bool contains(Point) const;
+    // Edges may fall together.
+    bool encloses(const Rect& other) const {
+        return minX() <= other.minX() && other.maxX() <= maxX() && minY() <= other.minY() &&
+               other.maxY() <= maxY();
+    }
     // Rectangles that only touch do not intersect; one without width or height inside another does.
     bool intersects(const Rect&) const;
 

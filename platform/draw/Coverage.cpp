@@ -164,11 +164,6 @@ Outline outlineWithin(const Rect& view, std::span<const PlacedPath> paths,
     return outline;
 }
 
-bool contains(const Rect& outer, const Rect& inner) {
-    return inner.minX() >= outer.minX() && inner.maxX() <= outer.maxX() &&
-           inner.minY() >= outer.minY() && inner.maxY() <= outer.maxY();
-}
-
 // Covers nothing, but keeps the scan converter from treating a shape in another way where only its
 // upright contours are seen.
 void addSpeck(cairo_t* context, Point pixel) {
@@ -181,7 +176,7 @@ void addSpeck(cairo_t* context, Point pixel) {
 void draw(const PlacedContour& contour, cairo_t* context, const Rect& nearEnough,
           const Rect& view) {
     CairoPen pen(context);
-    if (contains(nearEnough, contour.box)) return contour.draw(pen);
+    if (nearEnough.encloses(contour.box)) return contour.draw(pen);
     ViewClipper clipper(view, pen);
     contour.draw(clipper);
 }
@@ -242,7 +237,7 @@ CoverageScanner::Shape CoverageScanner::fill(std::span<const PlacedPath> paths,
     if (box.isEmpty()) return {*this, {}};
 
     cairo_reset_clip(context);
-    if (!contains(box.rect(), outline.extent)) limitTo(box);
+    if (!box.rect().encloses(outline.extent)) limitTo(box);
     cairo_new_path(context);
     if (outline.isSlanted) addSpeck(context, {double(box.left), double(box.top)});
     const Rect reachable{-farthestCoordinate, -farthestCoordinate, 2 * farthestCoordinate,

@@ -17,11 +17,6 @@ PaintChannel bakedChannel(const DrawingObject& object) {
     return object.geometry.is<LineGeometry>() ? PaintChannel::stroke : PaintChannel::fill;
 }
 
-bool encloses(const Rect& outer, const Rect& inner) {
-    return outer.minX() <= inner.minX() && inner.maxX() <= outer.maxX() &&
-           outer.minY() <= inner.minY() && inner.maxY() <= outer.maxY();
-}
-
 // Why the colour of an object on this artboard can't be told. Nothing when it can.
 std::optional<std::string> unclearColorReason(const DrawingObject& object, const Artboard& own,
                                               const SharedList<Artboard>& all) {
@@ -38,7 +33,7 @@ std::optional<std::string> unclearColorReason(const DrawingObject& object, const
                "unsupported.";
 
     const Rect painted = object.visualBounds();
-    if (!encloses(own.bounds, painted))
+    if (!own.bounds.encloses(painted))
         return "Keep the entire painted object inside its artboard before baking.";
     const Rect onCanvas = painted.translated(own.position.x, own.position.y);
     if (std::ranges::any_of(all, [&](const Artboard& other) {
@@ -63,9 +58,7 @@ DrawingObjects DocumentSession::bakeCandidates(const CanvasObjectIndex& index) c
     std::vector<std::size_t> candidates;
     for (std::size_t i = 0; i < index.objects().size(); ++i) {
         const auto& object = index.objects()[i];
-        const auto touches = [&](const Rect& box) {
-            return index.visualBounds(i).intersects(box);
-        };
+        const auto touches = [&](const Rect& box) { return index.visualBounds(i).intersects(box); };
         if (object.artboardID == activeArtboardID() &&
             (selectedIDs().contains(object.id) || std::ranges::any_of(selected, touches)) &&
             isVisible(object))

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "core/geometry/Coordinates.h"
-#include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
 #include "platform/base/FindByID.h"
 

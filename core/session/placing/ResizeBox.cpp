@@ -29,6 +29,16 @@ std::optional<double> keptParity(double start, double anchor) {
     return anchor == 0.5 ? std::optional(parityOf(start)) : std::nullopt;
 }
 
+// Gives the other side what following(factor, before, anchor) makes of the leading one's factor.
+template <class Following>
+void letFollow(std::optional<BoxSide> leading, Size& size, Size old, Point fixed,
+               Following following) {
+    if (leading == BoxSide::width)
+        size.height = following(size.width / old.width, old.height, fixed.y);
+    if (leading == BoxSide::height)
+        size.width = following(size.height / old.height, old.width, fixed.x);
+}
+
 }  // namespace
 
 BoxSide moreChangedSide(Size scale) {
@@ -52,10 +62,7 @@ Rect ResizeRules::resized(const Rect& box, Size wanted, Point fixed, std::option
     Size size = old;
     if (sides.width) size.width = allowed(wanted.width, old.width, fixed.x);
     if (sides.height) size.height = allowed(wanted.height, old.height, fixed.y);
-    if (leading == BoxSide::width)
-        size.height = following(size.width / old.width, old.height, fixed.y);
-    if (leading == BoxSide::height)
-        size.width = following(size.height / old.height, old.width, fixed.x);
+    letFollow(leading, size, old, fixed, following);
     return zerafin::resized(box, size, fixed, wholePlace);
 }
 
@@ -105,10 +112,7 @@ Rect BoxResize::snapped(const Rect& proposed, const ScaleSnapSettings& scale) co
         const double side = before * factor;
         return rules.anySize ? side : followingExtent(side, before, anchor);
     };
-    if (leading == BoxSide::width)
-        size.height = following(size.width / old.width, old.height, fixed.y);
-    if (leading == BoxSide::height)
-        size.width = following(size.height / old.height, old.width, fixed.x);
+    letFollow(leading, size, old, fixed, following);
     return zerafin::resized(start, size, fixed);
 }
 

@@ -95,7 +95,6 @@ Rect ThickOutline::frame(const Rect& from, const Rect& to) const {
     const Size old = from.size(), wanted = to.size();
     const double tolerance = 1e-12 * std::max({1.0, wanted.width, wanted.height});
     Rect frame = to, best = to;
-    Size reached;
     double leastError = std::numeric_limits<double>::infinity();
     // Only lines that are thicker than long take more than some steps, or don't get there at all.
     for (int i = 0; i < 50 && leastError > tolerance; ++i) {
