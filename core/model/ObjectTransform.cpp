@@ -19,6 +19,10 @@ double ObjectTransform::angle() const {
     return std::atan2(b, a) * 180 / std::numbers::pi;
 }
 
+Size ObjectTransform::stretch() const {
+    return {std::hypot(a, b), std::hypot(c, d)};
+}
+
 bool ObjectTransform::isValid() const {
     for (const double number : {a, b, c, d, tx, ty})
         if (!isWithinLimit(number)) return false;

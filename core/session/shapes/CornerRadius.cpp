@@ -1,4 +1,4 @@
-#include <cmath>
+#include <algorithm>
 
 #include "core/geometry/Coordinates.h"
 #include "core/session/CanvasObjectIndex.h"
@@ -63,12 +63,11 @@ std::optional<Point> DocumentSession::cornerRadiusHandlePosition(
     const auto radius = object.geometry.cornerRadius();
     if (!radius || object.geometry.maximumCornerRadius() < 1) return std::nullopt;
     const Rect box = object.geometry.bounds();
-    const ObjectTransform& transform = object.transform;
-    const double scaleX = std::hypot(transform.a, transform.b) * zoom(),
-                 scaleY = std::hypot(transform.c, transform.d) * zoom();
+    const Size stretch = object.transform.stretch();
+    const double scaleX = stretch.width * zoom(), scaleY = stretch.height * zoom();
     if (box.extentX() * scaleX < leastSize || box.extentY() * scaleY < leastSize)
         return std::nullopt;
-    return transform.applying(
+    return object.transform.applying(
         {box.maxX() - *radius - inset / scaleX, box.minY() + *radius + inset / scaleY});
 }
 
