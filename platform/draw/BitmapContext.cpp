@@ -391,7 +391,9 @@ void Bitmap::drawInParts(const Rect& area, const std::function<void(DrawingConte
 void Bitmap::inBands(const PixelBox& box, std::int64_t leastArea,
                      const std::function<void(const PixelBox&)>& paint) {
     if (box.isEmpty()) return;
-    sheetFor(box);
+    // Pictures may still share the pixels. Threads that part from them at once would write over each
+    // other.
+    sheetFor(box).grow(box);
     // Several bands for each thread, since some hold more than others.
     const std::int64_t most =
         std::min<std::int64_t>(3 * std::max(std::thread::hardware_concurrency(), 1u), box.height());

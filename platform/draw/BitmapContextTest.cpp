@@ -294,6 +294,17 @@ TEST(BitmapContext, drawsTheSameInParts) {
     EXPECT_TRUE(corner->image() == dividedCorner->image());
 }
 
+TEST(BitmapContext, drawsInPartsWhileSomebodyHoldsThePicture) {
+    constexpr int side = 2000;
+    const Rect all{0, 0, side, side};
+    const auto whole = sheet(side, side), divided = sheet(side, side);
+    const Image before = divided->image();
+    fill(*whole, rgb(1, 0, 0), all);
+    divided->drawInParts(all, [&](DrawingContext& part) { fill(part, rgb(1, 0, 0), all); });
+    EXPECT_TRUE(whole->image() == divided->image());
+    EXPECT_TRUE(before == sheet(side, side)->image());
+}
+
 TEST(BitmapContext, refusesImpossibleSizes) {
     EXPECT_FALSE(sheet(0, 5));
     EXPECT_FALSE(sheet(5, -1));
