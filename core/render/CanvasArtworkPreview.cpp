@@ -1,9 +1,9 @@
 #include "core/render/CanvasArtworkPreview.h"
 
 #include <new>
+#include <unordered_map>
 #include <vector>
 
-#include "platform/base/IDTable.h"
 #include "platform/base/Parallel.h"
 
 namespace zerafin {
@@ -35,14 +35,15 @@ void drawBoard(const Board& board, const CanvasSurface* surface, DrawingContext&
 
 void CanvasArtworkPreview::draw(std::span<const Board> boards, DrawingContext& context,
                                 const ArtworkRenderer::Options& options, bool isMoving) {
-    IDTable known;
-    for (const Board& board : boards) known.insert(board.id);
-    surfaces.removeIf([&](const UUID& id) { return !known.contains(id); });
+    std::unordered_map<UUID, int> counts;
+    std::vector<Key> keys;
+    for (const Board& board : boards) keys.push_back({board.id, counts[board.id]++});
+    surfaces.removeIf([&](const Key& key) { return key.repetition >= counts[key.id]; });
 
     // Most boards are too small to be divided among threads, but there may be many.
     std::vector<std::shared_ptr<CanvasSurface>> updated(boards.size());
     inParallel(boards.size(), 1, [&](std::size_t i) {
-        updated[i] = updatedSurface(boards[i], context, options, isMoving);
+        updated[i] = updatedSurface(boards[i], keys[i], context, options, isMoving);
     });
     const auto drawBoards = [&](DrawingContext& part) {
         for (std::size_t i = 0; i < boards.size(); i++)
@@ -60,8 +61,8 @@ void CanvasArtworkPreview::draw(std::span<const Board> boards, DrawingContext& c
 
 // Nothing for a board that is out of sight or can't be kept.
 std::shared_ptr<CanvasSurface> CanvasArtworkPreview::updatedSurface(
-    const Board& board, const DrawingContext& context, const ArtworkRenderer::Options& options,
-    bool isMoving) {
+    const Board& board, const Key& key, const DrawingContext& context,
+    const ArtworkRenderer::Options& options, bool isMoving) {
     const AffineTransform& map = context.transform();
     const ColorSpace space = context.colorSpace().value_or(
         options.previewTarget == SourceColor::Space::displayP3 ? ColorSpace::displayP3()
@@ -72,19 +73,19 @@ std::shared_ptr<CanvasSurface> CanvasArtworkPreview::updatedSurface(
     const Rect seen = seenPart(board, context);
     if (board.objects.empty() || seen.isEmpty()) return nullptr;
 
-    const auto surface = surfaces.find(board.id).value_or(std::make_shared<CanvasSurface>());
+    const auto surface = surfaces.find(key).value_or(std::make_shared<CanvasSurface>());
     try {
         const CanvasSurface::Look look{map.a,  map.d, space, board.paper, board.cmykBlendingProfile,
                                        options};
         const Point origin = context.toDevice(Point{board.frame.minX(), board.frame.minY()});
         if (surface->update(board.objects, look, {origin, frame, seen, isMoving})) {
-            surfaces.store(board.id, surface, surface->byteCount());
+            surfaces.store(key, surface, surface->byteCount());
             return surface;
         }
     } catch (const std::bad_alloc&) {
         // There is less to keep in memory when it is drawn at once.
     }
-    surfaces.removeIf([&](const UUID& id) { return id == board.id; });
+    surfaces.removeIf([&](const Key& other) { return other == key; });
     return nullptr;
 }
 

@@ -29,11 +29,23 @@ class CanvasArtworkPreview {
               bool isMoving = false);
 
   private:
-    std::shared_ptr<CanvasSurface> updatedSurface(const Board&, const DrawingContext&,
+    // Boards of a document that is shown twice have the same ids. The first of them bears 0.
+    struct Key {
+        UUID id;
+        int repetition;
+        bool operator==(const Key&) const = default;
+    };
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const {
+            return std::hash<UUID>()(key.id) + key.repetition;
+        }
+    };
+
+    std::shared_ptr<CanvasSurface> updatedSurface(const Board&, const Key&, const DrawingContext&,
                                                   const ArtworkRenderer::Options&, bool isMoving);
 
     static constexpr std::size_t maximumBytes = 256 << 20;  // of six surfaces on a 4K screen
-    Cache<UUID, std::shared_ptr<CanvasSurface>> surfaces{SIZE_MAX, maximumBytes};
+    Cache<Key, std::shared_ptr<CanvasSurface>, KeyHash> surfaces{SIZE_MAX, maximumBytes};
 };
 
 }  // namespace zerafin

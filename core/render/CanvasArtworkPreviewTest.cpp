@@ -122,7 +122,7 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
         bool hasProfile;
         int count, blended;  // every which object blends with those below
         ArtworkRenderer::Options options = {};
-        int boards = 1;
+        int boards = 1, ids = boards;
     } cases[] = {
         {"plain", false, 150, 1000},
         {"few objects", false, 20, 3},
@@ -131,6 +131,7 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
         {"inks", true, 70, 30},
         {"sharp edges", false, 100, 1000, {.actualPixels = true}},
         {"many boards", false, 20, 7, {}, 9},
+        {"a file of four boards, opened twice", false, 20, 7, {}, 8, 4},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -143,7 +144,7 @@ TEST(CanvasArtworkPreview, looksLikeTheArtwork) {
         std::vector<Board> boards{first};
         for (int i = 1; i < c.boards; i++) {
             boards.push_back(first);
-            boards.back().id = test::id(i + 1);
+            boards.back().id = test::id(i % c.ids + 1);
             boards.back().frame = {i % 3 * 150.0, i / 3 * 140.0, 160, 130};  // some overlap
         }
 
