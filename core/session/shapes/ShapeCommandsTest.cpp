@@ -113,6 +113,21 @@ TEST(BooleanCommands, mayLeaveNothing) {
     EXPECT_EQ(session.status(), "Subtract from Each · no overlapping area");
 }
 
+TEST(BooleanCommands, makeSingleObjectsOfARepeatThatLosesACopy) {
+    TestSession session({rectangle(1, {0, 0, 50, 50}), rectangle(2, {90, 90, 50, 50})});
+    session.select({id(1)});
+    ASSERT_TRUE(session.setCircularRepeat({75, 75}, 4, 360, false));
+    const auto repeated = session.objects();
+    const UUID opposite = session.selectedCircularRepeat()->copies[1];
+    session.select({id(2), opposite});
+    ASSERT_EQ(session.booleanUnavailableReason(BooleanOperation::unite), std::nullopt);
+    ASSERT_TRUE(session.combineSelection(BooleanOperation::unite)) << session.status();
+    EXPECT_EQ(session.objects().size(), 4u);
+    EXPECT_FALSE(session.objects()[0].circularRepeat);
+    session.undo();
+    EXPECT_EQ(session.objects(), repeated);
+}
+
 TEST(BooleanCommands, sayWhatIsInTheWay) {
     const auto square = painted(rectangle(1, {0, 0, 50, 50}), red);
     const auto numbered = [](DrawingObject object, int number) {
