@@ -1,5 +1,6 @@
 #include "core/session/shapes/CombinedShapes.h"
 
+#include <cmath>
 #include <utility>
 
 namespace zerafin {
@@ -38,6 +39,14 @@ CompoundPath compoundOf(const Path& path) {
     return compound;
 }
 
+// Whether strokes are as wide under a transform as without it.
+bool keepsLengths(const ObjectTransform& transform) {
+    constexpr double tolerance = 1e-9;
+    const Size stretch = transform.stretch();
+    return std::abs(stretch.width - 1) < tolerance && std::abs(stretch.height - 1) < tolerance &&
+           std::abs(dot({transform.a, transform.b}, {transform.c, transform.d})) < tolerance;
+}
+
 // A new object that covers an area of the document and is painted like the source, or with its
 // stroke when it has no fill.
 DrawingObject shapeLike(const DrawingObject& source, const Path& area, bool weldsVertices = false) {
@@ -49,20 +58,19 @@ DrawingObject shapeLike(const DrawingObject& source, const Path& area, bool weld
                         .artboardID = source.artboardID,
                         .layerID = source.layerID};
     const Rect box = source.geometry.bounds();
-    if (auto mapped =
-            appearance.mappingGradients(box, shape.geometry.bounds(), source.transform.affine())) {
-        shape.appearance = std::move(*mapped);
-    } else if (!source.transform.isIdentity()) {
-        // Ellipses of one colour can't lie aslant in a shape: it keeps the slant of the source.
-        DrawingObject slanted = shape;
-        slanted.transform = source.transform;
-        slanted.geometry =
+    std::optional<ObjectAppearance> mapped;
+    if (appearance.stroke.isNone() || keepsLengths(source.transform))
+        mapped =
+            appearance.mappingGradients(box, shape.geometry.bounds(), source.transform.affine());
+    if (!mapped) {
+        // A stroke that was scaled, or a gradient whose ellipses lie aslant, needs the transform.
+        shape.transform = source.transform;
+        shape.frameBasis = source.frameBasis;
+        shape.geometry =
             compoundOf(placed(area, ObjectTransform::from(source.transform.affine().inverted())));
-        if (auto kept = appearance.mappingGradients(box, slanted.geometry.bounds())) {
-            slanted.appearance = std::move(*kept);
-            shape = std::move(slanted);
-        }
+        mapped = appearance.mappingGradients(box, shape.geometry.bounds());
     }
+    if (mapped) shape.appearance = std::move(*mapped);
     if (weldsVertices) shape.geometry.as<CompoundPath>()->weldOverlappingVertices();
     if (!shape.isValid()) throw BooleanPathError(BooleanPathError::invalidResult);
     return shape;
@@ -156,14 +164,16 @@ CombinedShapes divideShapes(const DrawingObjects& operands) {
 
 DrawingObject convertingStrokeToShape(const DrawingObject& object) {
     Path area = strokeArea(object);
-    if (!object.appearance.fill.isNone())
+    DrawingObject source = object;
+    if (!object.appearance.fill.isNone()) {
         area = BooleanPaths::combine(
             std::vector{placed(object.geometry.fillPath(), object.transform), area},
             BooleanOperation::unite);
-    DrawingObject shape = shapeLike(object, area);
+        source.appearance.stroke = Paint();
+    }
+    DrawingObject shape = shapeLike(source, area);
     shape.id = object.id;
     shape.groupPath = object.groupPath;
-    shape.appearance.stroke = Paint();
     return shape;
 }
 

@@ -208,6 +208,10 @@ TEST(ShapeCommands, changeNothingThatIsSeen) {
     auto thick = turned(painted(object(1, EllipseGeometry{{20, 60, 150, 70}}), {}, radial), 30);
     thick.appearance.strokeStyle.weight = 12;
     auto letters = turned(painted(blackText("Rag"), linear), 20);
+    auto shrunk = painted(object(1, EllipseGeometry{{0, 0, 1200, 800}}), linear, radial);
+    shrunk.appearance.strokeStyle.weight = 80;
+    shrunk.transform = {0.125, 0, 0, 0.25, 20, 0};
+    const auto outOfSight = painted(rectangle(2, {500, 500, 9, 9}), linear);
     const struct {
         const char* name;
         std::vector<DrawingObject> objects;
@@ -216,6 +220,9 @@ TEST(ShapeCommands, changeNothingThatIsSeen) {
         {"stroke", {thick}, [](auto& s) { return s.convertStrokeToShape(); }},
         {"merge", {thick}, [](auto& s) { return s.combineSelection(BooleanOperation::unite); }},
         {"text", {letters}, [](auto& s) { return s.createOutlines(); }},
+        {"minus",
+         {shrunk, outOfSight},
+         [](auto& s) { return s.combineSelection(BooleanOperation::minusFront); }},
         {"divide",
          {turned(painted(object(1, EllipseGeometry{{20, 60, 150, 70}}), radial), 30),
           turned(painted(rectangle(2, {60, 60, 90, 100}), linear), 10)},
