@@ -663,7 +663,7 @@ TEST(LinkedRectangles, keepWholeEdges) {
         }
 }
 
-TEST(LinkedRectangles, followACopyOfTheirRepeatWhileItIsDragged) {
+TEST(LinkedRectangles, followACopyOfTheirRepeat) {
     auto parent = rectangle(1, {0, 0, 80, 60}, 5), child = rectangle(2, {5, 5, 70, 50});
     parent.padding = ObjectPadding::uniform(5);
     child.concentricOuterID = parent.id;
@@ -680,8 +680,14 @@ TEST(LinkedRectangles, followACopyOfTheirRepeatWhileItIsDragged) {
     const auto shown = session.displayedObjects();
     session.endGesture(session.viewPoint(corner + Point{-10, -10}), {});
     EXPECT_TRUE(session.canUndo());
-    EXPECT_NE(session.objects()[1], child);
+    EXPECT_NE(session.objects().back(), child);
     EXPECT_EQ(session.objects(), shown);
+
+    // The copy stands on its head, so that its source goes the other way.
+    const Rect before = session.objects().back().bounds();
+    ASSERT_TRUE(session.nudge(5, 0));
+    ASSERT_TRUE(session.repeatLastTransform()) << session.status();
+    EXPECT_EQ(session.objects().back().bounds(), before.translated(-10, 0));
 }
 
 TEST(Alignment, movesOnWholePixels) {

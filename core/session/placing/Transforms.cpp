@@ -210,9 +210,7 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
     edited.append(copies);
     if (rotation) rotation->selection = selected;
     return commitEdit(std::move(edited), selected, "Repeat",
-                      {.validatesLinkedGroups = false,
-                       .repeatOperation = std::move(operation),
-                       .repeatCreatesCopies = copy});
+                      {.repeatOperation = std::move(operation), .repeatCreatesCopies = copy});
 }
 
 }  // namespace zerafin
