@@ -40,6 +40,7 @@ char16_t character(int code, std::string_view encoding) {
         return code > 127 ? 0 : code == 39 ? u'’' : code == 96 ? u'‘' : code;
     if (code < 128) return code;
     if (encoding == "MacRomanEncoding") return macRoman[code - 128];
+    if (code == 0xAD) return u'-';  // a soft hyphen elsewhere, but PDF always shows it
     return code < 160 ? windowsLatin[code - 128] : code;
 }
 

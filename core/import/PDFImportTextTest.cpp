@@ -272,7 +272,7 @@ TEST(PDFImportFont, readsEncodings) {
         const char* text;
     } cases[] = {
         {"/BaseFont/Courier", "(it's`)", "it’s‘"},
-        {"/BaseFont/ABCDEF+Helvetica/Encoding/WinAnsiEncoding", "(\\200\\334')", "€Ü'"},
+        {"/BaseFont/ABCDEF+Helvetica/Encoding/WinAnsiEncoding", "(\\200\\255\\334')", "€-Ü'"},
         {"/BaseFont/Helvetica/Encoding/MacRomanEncoding", "(\\212\\333)", "ä€"},
         {"/BaseFont/Helvetica/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[65/eacute/B "
          "1/Euro]>>",

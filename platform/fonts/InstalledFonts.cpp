@@ -252,7 +252,8 @@ std::vector<std::u32string> spellings(std::u16string_view cluster) {
         std::u32string characters;
         for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1))
             if (const UChar32 c = text.char32At(i);
-                !u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) && !u_iscntrl(c))
+                !u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) &&
+                u_charType(c) != U_CONTROL_CHAR)
                 characters += static_cast<char32_t>(c);
         if (std::find(result.begin(), result.end(), characters) == result.end())
             result.push_back(std::move(characters));

@@ -1,16 +1,18 @@
 #include "platform/pages/PageFont.h"
 
 #include <GlobalParams.h>
+#include <XRef.h>
 #include <fofi/FoFiTrueType.h>
 #include <goo/gmem.h>
 #include <unicode/uchar.h>
-#include <unicode/utf16.h>
+#include <unicode/unistr.h>
 
 #include <fstream>
 #include <iterator>
 
 #include "platform/fonts/FontFace.h"
 #include "platform/fonts/InstalledFonts.h"
+#include "platform/fonts/Shaping.h"
 
 namespace zerafin {
 namespace {
@@ -56,6 +58,27 @@ std::optional<Font> installedFont(GfxFont& described, XRef& file) {
     return standardFont(described);
 }
 
+// Else what Poppler tells as the text are mere codes.
+bool tellsText(const GfxCIDFont& described, XRef& file) {
+    if (described.hasToUnicodeCMap() || !described.getCollection() ||
+        described.getCollection()->toStr() != "Adobe-Identity")
+        return true;
+    // Some files only name the mapping, "Identity-H": the codes are Unicode.
+    const Object dictionary = file.fetch(*described.getID());
+    return dictionary.isDict() && dictionary.dictLookup("ToUnicode").isName();
+}
+
+bool isInvisible(UChar32 character) {
+    return u_charType(character) == U_CONTROL_CHAR || u_isUWhiteSpace(character) ||
+           u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+// A wider substitute is squeezed into its place.
+AffineTransform squeezed(const AffineTransform& placement, double advance, double room) {
+    constexpr double none = 1e-6;  // accents have no width of their own
+    return room > none && room < 0.97 * advance ? placement.scaled(room / advance, 1) : placement;
+}
+
 }  // namespace
 
 std::shared_ptr<const PageFont> PageFont::load(GfxFont& described, XRef& file) {
@@ -71,17 +94,11 @@ std::shared_ptr<const PageFont> PageFont::load(GfxFont& described, XRef& file) {
     auto font = installedFont(described, file);
     if (!font) return nullptr;
     const std::shared_ptr<PageFont> result(new PageFont(std::move(*font)));
-    if (described.isCIDFont()) {
-        const auto& composite = static_cast<const GfxCIDFont&>(described);
-        result->mapsByText = true;
-        result->hasText = described.hasToUnicodeCMap() || !composite.getCollection() ||
-                          composite.getCollection()->toStr() != "Adobe-Identity";
-    } else {
-        // Tabs and the like have no name, or one that nobody knows.
-        const GlyphID blank = result->font.face()->glyphFor(' ');
-        result->mapNames(static_cast<Gfx8BitFont&>(described), blank);
-        result->measure(static_cast<Gfx8BitFont&>(described));
-    }
+    result->isSubstitute = true;
+    if (described.isCIDFont())
+        result->hasText = tellsText(static_cast<const GfxCIDFont&>(described), file);
+    else
+        result->mapNames(static_cast<Gfx8BitFont&>(described));
     return result;
 }
 
@@ -92,7 +109,7 @@ bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
         case fontType1:
         case fontType1C:
         case fontType1COT:
-            mapNames(static_cast<Gfx8BitFont&>(described), 0);
+            mapNames(static_cast<Gfx8BitFont&>(described));
             return true;
         case fontTrueType:
         case fontTrueTypeOT: {
@@ -123,46 +140,60 @@ bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
     }
 }
 
-void PageFont::mapNames(Gfx8BitFont& described, GlyphID unknown) {
-    glyphs.assign(256, unknown);
+void PageFont::mapNames(Gfx8BitFont& described) {
+    glyphs.assign(256, missingGlyph);
     for (int code = 0; code < 256; code++) {
         const char* name = described.getCharName(code);
         if (!name) continue;
-        const Unicode character = globalParams->mapNameToUnicodeText(name);
         auto glyph = font.glyph(name);
         if (!glyph)
-            if (const GlyphID found = font.face()->glyphFor(character)) glyph = found;
+            if (const Unicode character = globalParams->mapNameToUnicodeText(name))
+                if (const GlyphID found = font.face()->glyphFor(character)) glyph = found;
         if (!glyph)
             if (const char* other = GfxFont::getAlternateName(name)) glyph = font.glyph(other);
-        glyphs[code] = glyph.value_or(u_iscntrl(character) ? unknown : 0);
+        glyphs[code] = glyph.value_or(missingGlyph);
     }
 }
 
-void PageFont::measure(const Gfx8BitFont& described) {
-    for (int code = 0; code < 256; code++) widths.push_back(described.getWidth(code));
-}
-
-std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text,
+std::optional<Path> PageFont::outline(CharCode code, std::span<const Unicode> text, double room,
                                       const AffineTransform& placement) const {
-    if (mapsByText) {
-        // Its codes are those of another font.
-        if (text.empty() || !hasText) return font.outline(0, placement);
-        if (u_iscntrl(text[0])) return std::nullopt;
+    const bool isListed = code < glyphs.size();
+    const GlyphID glyph = isListed ? glyphs[code] : code;
+    if (!isSubstitute) return font.outline(glyph, placement);
+    // Where the substitute has other glyphs under the codes, the text tells what to show.
+    if (isListed && glyph != missingGlyph)
+        return font.outline(glyph, squeezed(placement, font.advance(glyph), room));
+    if (hasText && !text.empty()) return spelled(text, room, placement);
+    // Tabs and the like have no name, or one that nobody knows.
+    return isListed ? std::nullopt : font.outline(missingGlyph, placement);
+}
+
+std::optional<Path> PageFont::spelled(std::span<const Unicode> characters, double room,
+                                      const AffineTransform& placement) const {
+    constexpr Unicode softHyphen = 0xAD;  // pages have it only where it shows
+    icu::UnicodeString text;
+    for (const Unicode character : characters)
+        text.append(static_cast<UChar32>(character == softHyphen ? '-' : character));
+    const std::u16string_view units(text.getBuffer(), text.length());
+
+    if (text.countChar32() == 1) {
+        const UChar32 character = text.char32At(0);
+        if (isInvisible(character)) return std::nullopt;
         // A page may mix scripts that no single font has.
-        char16_t units[2];
-        int count = 0;
-        U16_APPEND_UNSAFE(units, count, text[0]);
-        const Font fitting(InstalledFonts::forCluster(font.face(), {units, std::size_t(count)}), 1);
-        return fitting.outline(fitting.face()->glyphFor(text[0]), placement);
+        const Font fitting(InstalledFonts::forCluster(font.face(), units), 1);
+        const GlyphID glyph = fitting.face()->glyphFor(character);
+        return fitting.outline(glyph, squeezed(placement, fitting.advance(glyph), room));
     }
-    const GlyphID glyph = code < glyphs.size() ? glyphs[code] : code;
-    if (code < widths.size() && widths[code] > 0) {
-        // A wider substitute is squeezed into its place.
-        const double advance = font.advance(glyph);
-        if (widths[code] < 0.97 * advance)
-            return font.outline(glyph, placement.scaled(widths[code] / advance, 1));
-    }
-    return font.outline(glyph, placement);
+    // Of a ligature, the substitute may have the letters only.
+    const ShapedLine line = shapeLine(units, {font});
+    const AffineTransform start = squeezed(placement, line.width, room);
+    PathBuilder letters;
+    for (const auto& run : line.runs)
+        for (const auto& glyph : run.glyphs)
+            if (const auto outline = run.font.outline(
+                    glyph.glyph, start.translated(glyph.position.x, glyph.position.y)))
+                letters.append(*outline);
+    return letters.build();
 }
 
 }  // namespace zerafin

@@ -17,20 +17,21 @@ class PageFont {
     // Null when neither the file nor this system has anything to show.
     static std::shared_ptr<const PageFont> load(GfxFont&, XRef&);
 
-    std::optional<Path> outline(CharCode, std::span<const Unicode> text,
+    // `room` is the width that the file has for it.
+    std::optional<Path> outline(CharCode, std::span<const Unicode> text, double room,
                                 const AffineTransform& placement) const;
 
   private:
     explicit PageFont(Font font) : font(std::move(font)) {}
     bool loadEmbedded(GfxFont&, GfxFontType, const std::vector<unsigned char>& file);
-    void mapNames(Gfx8BitFont&, GlyphID unknown);
-    void measure(const Gfx8BitFont&);
+    void mapNames(Gfx8BitFont&);
+    std::optional<Path> spelled(std::span<const Unicode> characters, double room,
+                                const AffineTransform& placement) const;
 
     Font font;
-    std::vector<GlyphID> glyphs;  // by code; codes beyond are glyphs themselves
-    std::vector<double> widths;   // of a substitute: what the file has room for
-    bool mapsByText = false;      // a substitute for a font without names
-    bool hasText = true;          // else what Poppler tells as text are mere codes
+    std::vector<GlyphID> glyphs;  // by code; codes beyond are glyphs themselves, if it is embedded
+    bool isSubstitute = false;
+    bool hasText = true;  // else what Poppler tells as text are mere codes
 };
 
 }  // namespace zerafin

@@ -301,7 +301,7 @@ void PageOutput::beginString(GfxState* state, const GooString*) {
     font = entry->second;
 }
 
-void PageOutput::drawChar(GfxState* state, double x, double y, double, double, double originX,
+void PageOutput::drawChar(GfxState* state, double x, double y, double dx, double dy, double originX,
                           double originY, CharCode code, int, const Unicode* characters,
                           int length) {
     if (!font || state->getRender() == 3) return;
@@ -309,8 +309,13 @@ void PageOutput::drawChar(GfxState* state, double x, double y, double, double, d
     const double height = state->getFontSize(), width = height * state->getHorizScaling();
     const AffineTransform placement{m[0] * width,  m[1] * width, m[2] * height,
                                     m[3] * height, x - originX,  y - originY};
+    // The way to the next letter, without what is put between all letters. Columns have room.
+    const double advance = (dx * m[0] + dy * m[1]) / (m[0] * m[0] + m[1] * m[1]);
+    const double room = state->getFont()->getWMode()
+                            ? 0
+                            : (advance / state->getHorizScaling() - state->getCharSpace()) / height;
     if (const auto outline = font->outline(
-            code, std::span(characters, characters ? std::max(length, 0) : 0), placement))
+            code, std::span(characters, characters ? std::max(length, 0) : 0), room, placement))
         text.append(*outline);
 }
 

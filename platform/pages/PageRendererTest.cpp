@@ -427,28 +427,41 @@ TEST(PageRenderer, showsNoOtherLettersForUnknownOnes) {
         EXPECT_TRUE(picture("0025", system) == picture("0030", system)) << system;
 }
 
-TEST(PageRenderer, showsNothingForControlCharacters) {
+TEST(PageRenderer, showsWhatTheCodesOfMissingFontsMean) {
     const auto picture = [](const std::string& text, const std::string& font) {
         const auto page = *document("BT /F 50 Tf 10 20 Td " + text + " Tj ET",
-                                    "/Resources<</Font<</F<</Type/Font" + font + ">>>>>>", "",
+                                    "/Resources<</Font<</F 6 0 R>>>>", "",
                                     {pdfStream("1 begincodespacerange <0000> <FFFF> "
                                                "endcodespacerange 1 beginbfrange <0000> <00FF> "
-                                               "<0000> endbfrange")})
+                                               "<0000> endbfrange 1 beginbfchar <0100> <00730074> "
+                                               "endbfchar"),
+                                     "<</Type/Font" + font + ">>"})
                                .page(1);
         return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
     };
     const std::string simple = "/Subtype/Type1/BaseFont/Helvetica";
-    const std::pair<std::string, std::string> cases[] = {
-        {"(\t\n\r)", simple},
-        {"(\001\002)", simple + "/Encoding<</Differences[1/tab/controlLF]>>"},
-        {"<0009000A>",
-         "/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/ToUnicode 5 0 R"
-         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica"
-         "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
-         "/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]"},
+    const auto composite = [](const std::string& mapping) {
+        return "/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/ToUnicode " + mapping +
+               "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica/W[87[472]]"
+               "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+               "/FontDescriptor<</Type/FontDescriptor/Flags 32>>>>]";
     };
-    for (const auto& [text, font] : cases)
-        EXPECT_TRUE(picture(text, font) == picture("()", font)) << text;
+    const struct {
+        std::string text, font, meaning;
+    } cases[] = {
+        {"(\t\n\r)", simple, "()"},
+        {"(\001\002)", simple + "/Encoding<</Differences[1/tab/controlLF]>>", "()"},
+        {"(\001)", simple + "/Encoding<</Differences[1/uni002D]>>", "(-)"},
+        {"<0009000A>", composite("5 0 R"), "()"},
+        {"<00AD>", composite("5 0 R"), "(-)"},
+        {"<0100>", composite("5 0 R"), "(st)"},
+        {"<0057>", composite("5 0 R"), "50 Tz (W)"},  // there is room for half of it
+        {"<0041>", composite("/Identity-H"), "(A)"},
+    };
+    for (const auto& c : cases) {
+        const PictureDifference difference(picture(c.text, c.font), picture(c.meaning, simple));
+        EXPECT_EQ(difference.severe, 0) << c.text << c.font;
+    }
 }
 
 TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
