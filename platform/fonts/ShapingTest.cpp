@@ -48,6 +48,7 @@ TEST(Shaping, choosesFontsAndDirectionsClusterByCluster) {
          "[Helvetica 0-1][NotoColorEmoji 1-14][Helvetica 14-15]"},
         {u"❤\uFE0E❤\uFE0F", "[other 0-2][NotoColorEmoji 2-4]"},
         {u"\U0010FFFD", "[Helvetica 0-2]"},
+        {u"\u06DD", "[other 0-1]"},  // a format character that shows
     };
     for (const auto& c : cases)
         EXPECT_EQ(description(shapeLine(c.text, {helvetica()})), c.runs) << utf8(c.text);
