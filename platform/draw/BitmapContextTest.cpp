@@ -74,6 +74,26 @@ TEST(BitmapContext, blendsAsPDFDefines) {
     }
 }
 
+TEST(BitmapContext, keepsGraysGrayInWholeColorModes) {
+    for (int level = 0; level < 256; level++) {
+        const double gray = level / 255.0;
+        for (const double other : {0.0, 1.0}) {
+            for (const auto mode :
+                 {BlendMode::hue, BlendMode::saturation, BlendMode::color, BlendMode::luminosity}) {
+                SCOPED_TRACE(testing::Message()
+                             << level << " on " << other << ", mode " << int(mode));
+                const auto context = sheet(1, 1, BitmapContext::Depth::float32);
+                fill(*context, rgb(other, other, other), {0, 0, 1, 1});
+                context->setBlendMode(mode);
+                fill(*context, rgb(gray, gray, gray), {0, 0, 1, 1});
+                const float result = mode == BlendMode::luminosity ? gray : other;
+                EXPECT_THAT(context->floatPixels(),
+                            Pointwise(FloatNear(1e-5f), {result, result, result, 1.f}));
+            }
+        }
+    }
+}
+
 TEST(BitmapContext, blendsInksAsTheLightTheyLeave) {
     const struct {
         BlendMode mode;

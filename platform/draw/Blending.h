@@ -130,9 +130,10 @@ inline RGB withLuminosity(RGB c, float wanted) {
     for (float& value : c) value += shift;
     const float middle = luminosity(c);
     const auto [low, high] = std::minmax({c[0], c[1], c[2]});
-    if (low < 0)
+    // Rounding may put a gray a little beyond black or white, where there is nothing to scale.
+    if (low < 0 && low < middle)
         for (float& value : c) value = middle + (value - middle) * middle / (middle - low);
-    if (high > 1)
+    if (high > 1 && high > middle)
         for (float& value : c) value = middle + (value - middle) * (1 - middle) / (high - middle);
     return c;
 }
