@@ -49,7 +49,7 @@ struct IllustratorImportResult {
 
     std::string summary() const;                      // for people who are about to import
     std::vector<std::string> importWarnings() const;  // the pages' issues for people
-    bool hasOmissions() const;
+    bool hasOmissions() const;  // whether the editable document lacks or changes anything
 
     // The JSON for the host. What is too much for it is left out, preserved pages first, and the
     // result says so.
