@@ -140,7 +140,7 @@ class DocumentSession : public PaletteCommands {
     // file was saved from; the view starts anew, so call fit(). Throws NativeDocumentError and
     // changes nothing then.
     std::optional<NativeDocumentWindowState> openNativeDocument(std::span<const std::uint8_t>);
-    // What exports draw of a visible artboard.
+    // What exports draw of a visible artboard: everything but reference images.
     std::optional<ArtboardArtwork> artworkForExport(const UUID& artboardID) const;
     // What the files contain that could be imported, as InspectionService tells it. The worker is
     // the program zerafin-inspect, which is built along with the library. The document has no part
@@ -253,6 +253,7 @@ class DocumentSession : public PaletteCommands {
     std::optional<Rect> selectionDisplayBounds() const;  // what is framed; may be flat
     std::optional<Path> selectionFramePath() const;
     std::optional<Rect> selectionBoundsOfGroup(const UUID& groupID) const;
+    // Draw a handle only where resizeHandle() finds it: elsewhere it can't be dragged.
     std::optional<Point> selectionHandlePosition(ResizeHandle) const;
     ResizeHandle resizeCursorHandle(ResizeHandle) const;  // as the frame is turned
     std::optional<double> selectionRotation() const;      // in degrees
@@ -345,7 +346,7 @@ class DocumentSession : public PaletteCommands {
 
     std::optional<Data> copySelection();  // for the clipboard
     bool paste(Data);                     // at the same place of the active artboard
-    bool importReferenceImage(Data);
+    bool importReferenceImage(Data);      // to draw by: exports leave it out
 
     std::optional<std::string> paddingUnavailableReason() const;
     std::optional<std::string> paddingSelectionUnavailableReason() const;  // also during a drag
@@ -371,7 +372,8 @@ class DocumentSession : public PaletteCommands {
     void updateModifiers(GestureModifiers);
     void releaseTemporarySelection();  // and cancel what is dragged with it
     // What a press would be on, for the pointer's shape. `includeArtboardResize` is true for
-    // what pressCanvas() would take.
+    // what pressCanvas() would take. The handles of curves come first, but only bezierHandle()
+    // finds them.
     CanvasTarget canvasTarget(Point view, const CanvasPress&, bool includeArtboardResize) const;
 
     // pressCanvas() begins drags by itself. These are for a drag after an AlignmentClick, one of a
@@ -545,7 +547,7 @@ class DocumentSession : public PaletteCommands {
     bool setPaint(PaintChannel, Paint);
     bool canApplyFillExtremum() const;
     bool applyFillExtremum(bool lightest);
-    bool setStrokeValue(StrokeField, double);
+    bool setStrokeValue(StrokeField, double);  // whole numbers only
     bool setStrokePatternValue(StrokeField, double);
     bool setStrokeAlignment(StrokeAlignment);
     bool setStrokeDashed(bool);

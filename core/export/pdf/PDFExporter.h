@@ -19,8 +19,9 @@ struct PDFExportResult {
 namespace PDFExporter {
 
 // A page for each artboard, in their order. Everything stays a vector drawing but pictures, and
-// text that mixes coloured glyphs with a gradient. On any thread. Throws PDFExportError and
-// Cancelled.
+// text that mixes coloured glyphs with a gradient. Reference images are drawn where the artwork has
+// any; DocumentSession::artworkForExport() leaves them out. On any thread. Throws PDFExportError
+// and Cancelled.
 PDFExportResult export_(const std::vector<ArtboardArtwork>&, const Task&);
 
 }  // namespace PDFExporter
