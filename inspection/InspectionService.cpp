@@ -49,13 +49,14 @@ FileReport runWorker(const fs::path& file, const fs::path& workerExecutable,
         });
         if (breach) return failed(breach);
 
-        const Process::End end = worker.finish();
-        if (end.status != 0) {
-            return failed("The isolated parser stopped (status " + std::to_string(end.status) +
+        // Without the status, the result tells: a worker that fails leaves none.
+        const auto end = worker.finish();
+        if (end && end->status != 0) {
+            return failed("The isolated parser stopped (status " + std::to_string(end->status) +
                           "); a resource limit or malformed input may have triggered it.");
         }
         // A worker may end before the first look at it; the system's own record speaks for it then.
-        isMonitored = isMonitored || end.peakResidentBytes <= limits.maximumResidentBytes;
+        isMonitored = isMonitored || (end && end->peakResidentBytes <= limits.maximumResidentBytes);
 
         Data result;
         try {

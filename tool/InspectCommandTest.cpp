@@ -238,7 +238,7 @@ TEST(InspectCommand, recordsEveryFileOfACancelledAssessment) {
     const pid_t hanging = nextWorker(tool.identifier(), crashing);
     ::kill(hanging, SIGSTOP);
     ::kill(tool.identifier(), SIGINT);
-    EXPECT_EQ(tool.finish().status, 2);
+    EXPECT_EQ(tool.finish()->status, 2);
     EXPECT_EQ(::kill(hanging, 0), -1);
     EXPECT_FALSE(folder.hasLeftovers());
 

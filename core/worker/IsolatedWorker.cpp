@@ -39,7 +39,9 @@ Data isolatedWorkerResult(const std::filesystem::path& source, const IsolatedWor
     });
     task.check();
     if (breach) throw ImportServiceError(breach);
-    if (worker.finish().status != 0) {
+    // Without the status, the result tells: a worker that fails leaves none.
+    const auto end = worker.finish();
+    if (end ? end->status != 0 : !std::filesystem::exists(resultFile)) {
         throw ImportServiceError(
             "The isolated Illustrator importer stopped. The file may be malformed or exceed a "
             "resource limit.");

@@ -1,15 +1,20 @@
 #include "core/worker/IsolatedWorker.h"
 
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/wait.h>
 
 #include <system_error>
+#include <thread>
 
 #include "platform/files/TestFolder.h"
 
 namespace zerafin {
 
+namespace {
+
 // These workers are scripts: $2 is the source, $4 the result.
-TEST(IsolatedWorker, returnsTheResultOrSaysWhatWentWrong) {
+void expectResultOrReason() {
     const TestFolder folder;
     const auto source = folder.write("my file.ai", "[1,2]");
     const auto run = [&](std::string_view script, double wallSeconds = 60) {
@@ -34,6 +39,10 @@ TEST(IsolatedWorker, returnsTheResultOrSaysWhatWentWrong) {
          "The isolated Illustrator importer stopped. The file may be malformed or exceed a "
          "resource "
          "limit."},
+        {"exit 70", 60,
+         "The isolated Illustrator importer stopped. The file may be malformed or exceed a "
+         "resource "
+         "limit."},
         {"exec sleep 60", 0, "Illustrator import exceeded its wall-time limit."},
         {"echo '[1,2]' > $4", 60, "Import preparation exceeded its result-size limit."},
     };
@@ -46,9 +55,29 @@ TEST(IsolatedWorker, returnsTheResultOrSaysWhatWentWrong) {
             EXPECT_STREQ(error.what(), c.message);
         }
     }
-    EXPECT_THROW(run("exit 0"), std::system_error);
     EXPECT_THROW(run("echo '{}' > $4"), json::DecodingError);
     EXPECT_FALSE(folder.hasLeftovers());
+}
+
+}  // namespace
+
+TEST(IsolatedWorker, returnsTheResultOrSaysWhatWentWrong) {
+    expectResultOrReason();
+    const TestFolder folder;
+    const IsolatedWorkerOptions options{.workerExecutable = folder.writeScript("exit 0"),
+                                        .wallSeconds = 60};
+    EXPECT_THROW(isolatedWorkerResult(folder.path(), options, Task()), std::system_error);
+}
+
+TEST(IsolatedWorker, worksInHostsThatTakeTheEndsOfAllChildren) {
+    const auto handler = ::signal(SIGCHLD, SIG_IGN);
+    expectResultOrReason();
+    ::signal(SIGCHLD, handler);
+
+    std::jthread reaper([](const std::stop_token& end) {
+        while (!end.stop_requested()) ::waitpid(-1, nullptr, WNOHANG);
+    });
+    for (int i = 0; i < 5; ++i) expectResultOrReason();
 }
 
 TEST(IsolatedWorker, aCancelledTaskNeverGetsAResult) {

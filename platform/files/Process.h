@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,7 +15,8 @@
 namespace zerafin {
 
 // A child that runs another program, silent and in a process group of its own, so that Ctrl-C
-// reaches only its parent. It never outlives this object.
+// reaches only its parent. It never outlives this object. The host may do with its own children and
+// with the signal of their end what it likes.
 class Process {
   public:
     struct End {
@@ -35,14 +37,16 @@ class Process {
     // first answer other than null stops the process and is the result. A stopped process gets a
     // moment to end by itself before it is killed, but none when the task is cancelled.
     const char* supervise(const Task&, const std::function<const char*()>& breach);
-    // Waits for the end, however long that takes.
-    End finish();
+    // Waits for the end, however long that takes. Nothing when the host didn't leave it to us: it
+    // ignores the ends of its children, or has waited for all of them.
+    std::optional<End> finish();
 
   private:
     bool isRunning() const;
     void stop(const Task&);
+    void signal(int number);
 
-    pid_t id = 0;       // 0 once it has been waited for
+    pid_t id;
     Descriptor handle;  // readable from its end on
 };
 

@@ -24,9 +24,9 @@ bool exists(pid_t id) {
 }  // namespace
 
 TEST(Process, tellsHowItsProgramEnded) {
-    EXPECT_EQ(Process("/bin/sh", shell("exit 7")).finish().status, 7);
-    EXPECT_EQ(Process("/bin/sh", shell("kill -KILL $$")).finish().status, SIGKILL);
-    EXPECT_GT(Process("/bin/sh", shell("exit 0")).finish().peakResidentBytes, 0u);
+    EXPECT_EQ(Process("/bin/sh", shell("exit 7")).finish()->status, 7);
+    EXPECT_EQ(Process("/bin/sh", shell("kill -KILL $$")).finish()->status, SIGKILL);
+    EXPECT_GT(Process("/bin/sh", shell("exit 0")).finish()->peakResidentBytes, 0u);
 }
 
 TEST(Process, failsToLaunchRatherThanRunningNothing) {
@@ -46,7 +46,19 @@ TEST(Process, failsToLaunchRatherThanRunningNothing) {
 
 TEST(Process, inheritsNoneOfOurFiles) {
     const Descriptor open(::dup2(STDIN_FILENO, 57));
-    EXPECT_EQ(Process("/bin/sh", shell("test ! -e /proc/$$/fd/57")).finish().status, 0);
+    EXPECT_EQ(Process("/bin/sh", shell("test ! -e /proc/$$/fd/57")).finish()->status, 0);
+}
+
+TEST(Process, hearsSignalsThatItsHostIgnoresOrBlocks) {
+    sigset_t blocked, before;
+    ::sigemptyset(&blocked);
+    ::sigaddset(&blocked, SIGXCPU);
+    ::pthread_sigmask(SIG_BLOCK, &blocked, &before);
+    const auto handler = ::signal(SIGTERM, SIG_IGN);
+    EXPECT_EQ(Process("/bin/sh", shell("kill -XCPU $$")).finish()->status, SIGXCPU);
+    EXPECT_EQ(Process("/bin/sh", shell("kill -TERM $$")).finish()->status, SIGTERM);
+    ::signal(SIGTERM, handler);
+    ::pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
 
 TEST(Process, aBreachEndsEvenAStubbornOne) {
