@@ -24,6 +24,10 @@ Lease::~Lease() {
     if (file.isOpen() && holder == ::getpid()) ::flock(file.get(), LOCK_UN);
 }
 
+void Lease::renew() const {
+    ::futimens(file.get(), nullptr);
+}
+
 bool Lease::isStillAt(const std::filesystem::path& path) const {
     struct stat opened, named;
     return ::fstat(file.get(), &opened) == 0 && ::lstat(path.c_str(), &named) == 0 &&

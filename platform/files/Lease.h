@@ -25,6 +25,9 @@ class Lease {
     // Not once somebody removed the file: others may lock a new one of that name.
     bool isStillAt(const std::filesystem::path& file) const;
 
+    // For programs that remove what hasn't been used for long.
+    void renew() const;
+
   private:
     explicit Lease(Descriptor file) : file(std::move(file)) {}
 

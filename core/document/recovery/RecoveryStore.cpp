@@ -83,6 +83,13 @@ void removeEmptied(const fs::path& folder) noexcept {
     removeIfPossible(folder);
 }
 
+// A folder of ours that somebody closed, or made read-only.
+void makeAccessible(const fs::path& folder) noexcept {
+    std::error_code ignored;  // whoever needs the folder finds out
+    fs::permissions(folder, fs::perms::owner_all,
+                    fs::perm_options::replace | fs::perm_options::nofollow, ignored);
+}
+
 // What sessions left that were killed while they started.
 void removeHalfMadeSessions(const fs::path& root) {
     for (const auto& name : sortedNames(root)) {
@@ -108,29 +115,37 @@ void RecoveryStore::startSession() {
     createPrivateFolder(root);
     if (!isRealFolder(root)) throw RecoveryError(unavailable);
     fs::permissions(root, fs::perms::owner_all);
-    const fs::path preparation = root / (std::string(preparationPrefix) + sessionID.string());
+    const UUID id = UUID::random();
+    const fs::path preparation = root / (std::string(preparationPrefix) + id.string());
     createPrivateFolder(preparation);
     try {
         auto lease = Lease::take(preparation / leaseName);
         if (!lease) throw RecoveryError(unavailable);
-        moveToFreeName(preparation, sessionFolder(sessionID));
+        moveToFreeName(preparation, sessionFolder(id));
         synchronize(root);
         ownLease.emplace(std::move(*lease));
+        ownID = id;
     } catch (const std::exception&) {
         removeEmptied(preparation);
         throw RecoveryError(unavailable);
     }
 }
 
-// Programs that clean up may have removed the folder, or only its lease.
+// Programs that clean up may have removed the folder, or only its lease. Then another store may
+// have taken the session for an ended one, so it goes on in a new folder, with its records.
 void RecoveryStore::holdSession() {
-    const fs::path folder = sessionFolder(sessionID);
-    if (ownLease && ownLease->isStillAt(folder / leaseName)) return;
-    ownLease.reset();
-    if (!isRealFolder(folder)) return startSession();
-    auto lease = Lease::take(folder / leaseName);
-    if (!lease) throw RecoveryError(unavailable);
-    ownLease.emplace(std::move(*lease));
+    const fs::path folder = sessionFolder(ownID);
+    makeAccessible(root);
+    makeAccessible(folder);
+    if (ownLease->isStillAt(folder / leaseName)) return ownLease->renew();
+    startSession();
+    if (!isRealFolder(folder)) return;
+    for (const auto& name : sortedNames(folder)) {
+        std::error_code taken;  // by the other store
+        if (fs::path(name).extension() == recordExtension)
+            fs::rename(folder / name, sessionFolder(ownID) / name, taken);
+    }
+    removeEmptied(folder);
 }
 
 bool RecoveryStore::checkpoint(const RecoveryRecord& record) {
@@ -148,14 +163,14 @@ void RecoveryStore::write(const RecoveryRecord& record) {
     if (bytes.size() > maximumRecordBytes) throw RecoveryError(invalid);
     holdSession();
 
-    const fs::path folder = sessionFolder(sessionID);
+    const fs::path folder = sessionFolder(ownID);
     const fs::path stage = folder / (std::string(stagePrefix) + UUID::random().string());
     try {
         writeStage(bytes, stage);
         if (readRecordFile(stage).view() != bytes) throw RecoveryError(invalid);
         fs::permissions(stage, fs::perms::owner_read | fs::perms::owner_write);
         synchronize(stage);
-        if (std::rename(stage.c_str(), recordFile(sessionID, record.id).c_str()) != 0)
+        if (std::rename(stage.c_str(), recordFile(ownID, record.id).c_str()) != 0)
             throw RecoveryError(unavailable);
     } catch (...) {
         removeIfPossible(stage);
@@ -172,17 +187,20 @@ void RecoveryStore::clear(const UUID& id, std::uint64_t generation) {
     auto& last = generations[id];
     if (generation < last) return;
     last = generation;
-    fs::remove(recordFile(sessionID, id));
+    holdSession();
+    fs::remove(recordFile(ownID, id));
 }
 
 RecoveryInventory RecoveryStore::inventory() {
+    const UUID own = sessionID();
     const auto lock = locked(endedSessions);
     requireOpen();
+    makeAccessible(root);
     removeHalfMadeSessions(root);
     const auto end = std::chrono::steady_clock::now() + inventoryTime;
     RecoveryInventory found;
     std::size_t sessions = 0;
-    for (const UUID& session : otherSessions()) {
+    for (const UUID& session : sessionsExcept(own)) {
         if (sessions == maximumSessions || found.candidates.size() == maximumCandidates ||
             std::chrono::steady_clock::now() >= end) {
             found.warnings.emplace_back(
@@ -208,12 +226,12 @@ RecoveryInventory RecoveryStore::inventory() {
 }
 
 // The last active first: a limit of the inventory shall not hide the crash of a moment ago.
-std::vector<UUID> RecoveryStore::otherSessions() const {
+std::vector<UUID> RecoveryStore::sessionsExcept(const UUID& own) const {
     std::vector<std::pair<fs::file_time_type, UUID>> found;
     for (const auto& name : sortedNames(root)) {
         const auto session = sessionNamed(name);
         std::error_code vanished;
-        if (session && *session != sessionID)
+        if (session && *session != own)
             found.emplace_back(fs::last_write_time(root / name, vanished), *session);
     }
     std::ranges::stable_sort(found, std::greater(), [](const auto& entry) { return entry.first; });
@@ -226,6 +244,7 @@ void RecoveryStore::listSession(const UUID& session, RecoveryInventory& found,
     const fs::path folder = sessionFolder(session);
     if (!isRealFolder(folder)) throw std::system_error(ENOTDIR, std::generic_category());
     if (!leases.contains(session)) {
+        makeAccessible(folder);
         auto lease = Lease::take(folder / leaseName);
         if (!lease) return;  // the session lives
         leases.emplace(session, std::move(*lease));
@@ -277,7 +296,7 @@ RecoveryRecord RecoveryStore::recover(const RecoveryCandidate& candidate) {
     } else {
         // At once, so that a crash neither loses nor doubles it.
         holdSession();
-        fs::rename(left, recordFile(sessionID, record.id));
+        fs::rename(left, recordFile(ownID, record.id));
         generations[record.id] = record.generation;
     }
     return record;
@@ -295,8 +314,7 @@ void RecoveryStore::discard(const RecoveryCandidate& candidate) {
 }
 
 RecoveryRecord RecoveryStore::recordOf(const RecoveryCandidate& candidate) const {
-    if (candidate.sessionID == sessionID || !leases.contains(candidate.sessionID))
-        throw RecoveryError(stale);
+    if (!leases.contains(candidate.sessionID)) throw RecoveryError(stale);
     RecoveryRecord record = readRecord(recordFile(candidate.sessionID, candidate.id));
     if (record.id != candidate.id || record.generation != candidate.generation)
         throw RecoveryError(stale);
@@ -307,7 +325,7 @@ void RecoveryStore::shutdown() noexcept {
     if (isForked()) return;
     const auto lock = locked(ownSession, endedSessions);
     isClosed = true;
-    if (ownLease) leases.emplace(sessionID, std::move(*ownLease));
+    if (ownLease) leases.emplace(ownID, std::move(*ownLease));
     ownLease.reset();
     std::vector<fs::path> emptied;
     for (const auto& [session, lease] : leases) {
@@ -331,6 +349,11 @@ std::scoped_lock<Mutexes...> RecoveryStore::locked(Mutexes&... mutexes) const {
 
 void RecoveryStore::requireOpen() const {
     if (isClosed) throw RecoveryError(closed);
+}
+
+UUID RecoveryStore::sessionID() const {
+    const auto lock = locked(ownSession);
+    return ownID;
 }
 
 fs::path RecoveryStore::sessionFolder(const UUID& session) const {

@@ -41,7 +41,7 @@ namespace zerafin {
 //     store.clear(id, generation);  // saved as it is, or closed for good
 //
 // Any thread may call, and should be one that can wait: a checkpoint waits for the disk, an
-// inventory reads for several seconds if there is much to read. They don't wait for each other.
+// inventory reads for several seconds if there is much to read. No checkpoint waits for that.
 //
 // Several processes may run at once. What a crash left is offered to one of them: the first that
 // asks, until it ends. What belongs to a living one is never offered. In a forked child the store
@@ -63,7 +63,8 @@ class RecoveryStore {
     RecoveryStore(const RecoveryStore&) = delete;
 
     const std::filesystem::path root;
-    const UUID sessionID = UUID::random();
+    // The name of the session's folder. It gets a new one when somebody has cleaned up there.
+    UUID sessionID() const;
 
     // True once the record is on the disk in place of the document's last one. False, and nothing
     // done, when that one or a cleared one is of the same generation or newer: checkpoints that
@@ -102,7 +103,7 @@ class RecoveryStore {
     void startSession();
     void holdSession();
     void write(const RecoveryRecord&);
-    std::vector<UUID> otherSessions() const;
+    std::vector<UUID> sessionsExcept(const UUID& own) const;
     void listSession(const UUID& session, RecoveryInventory&,
                      std::chrono::steady_clock::time_point end);
     RecoveryRecord recordOf(const RecoveryCandidate&) const;
@@ -111,7 +112,8 @@ class RecoveryStore {
     const StageWriter writeStage;
     // Two locks, so that no checkpoint waits for an inventory. Whoever needs both takes them
     // together.
-    std::mutex ownSession;
+    mutable std::mutex ownSession;
+    UUID ownID;
     std::unordered_map<UUID, std::uint64_t> generations;  // by document: the last that counts
     std::optional<Lease> ownLease;
     std::mutex endedSessions;

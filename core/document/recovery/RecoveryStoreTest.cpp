@@ -32,7 +32,7 @@ class RecoveryStoreTest : public testing::Test {
   protected:
     const fs::path& root() const { return store.root; }
     fs::path recordFile(const RecoveryStore& of, const UUID& document) const {
-        return root() / of.sessionID.string() / (document.string() + ".recovery");
+        return root() / of.sessionID().string() / (document.string() + ".recovery");
     }
     // A folder as an ended session leaves it.
     fs::path endedSession(const std::map<std::string, std::string>& files) const {
@@ -188,17 +188,41 @@ TEST_F(RecoveryStoreTest, staysOpenWhenAForkedChildEnds) {
     EXPECT_THAT(store.inventory().candidates, IsEmpty());  // it lives
 }
 
-TEST_F(RecoveryStoreTest, goesOnWhenItsFolderWasRemoved) {
+TEST_F(RecoveryStoreTest, goesOnWhateverIsDoneToItsFolder) {
     const UUID id = UUID::random();
-    const fs::path file = recordFile(store, id), session = file.parent_path();
     std::uint64_t generation = 0;
-    for (const fs::path& removed : {session / "lease", session, root()}) {
-        SCOPED_TRACE(removed);
-        fs::remove_all(removed);
+    const std::function<void(const fs::path& session)> deeds[] = {
+        [](const auto& session) { fs::remove(session / "lease"); },
+        [](const auto& session) { fs::remove_all(session); },
+        [&](const auto&) { fs::remove_all(root()); },
+        [](const auto& session) { fs::permissions(session, fs::perms::owner_read); },
+    };
+    for (const auto& deed : deeds) {
+        SCOPED_TRACE(generation);
+        deed(recordFile(store, id).parent_path());
         EXPECT_TRUE(store.checkpoint(testRecord(id, ++generation)));
+        const fs::path file = recordFile(store, id);
         EXPECT_TRUE(fs::exists(file));
+        EXPECT_EQ(fs::status(file.parent_path()).permissions(), fs::perms::owner_all);
         EXPECT_THAT(RecoveryStore(root()).inventory().candidates, IsEmpty());  // it is locked
     }
+}
+
+TEST_F(RecoveryStoreTest, takesItsRecordsBackFromAStoreThatThoughtItEnded) {
+    const UUID changing = UUID::random(), resting = UUID::random();
+    store.checkpoint(testRecord(changing));
+    store.checkpoint(testRecord(resting));
+    fs::remove(recordFile(store, changing).replace_filename("lease"));
+    RecoveryStore other(root());
+    const auto mistaken = other.inventory().candidates;
+    EXPECT_EQ(mistaken.size(), 2u);
+
+    EXPECT_TRUE(store.checkpoint(testRecord(changing, 2)));
+    for (const auto& candidate : mistaken)
+        EXPECT_EQ(systemFailure([&] { other.recover(candidate); }), ENOENT);
+    EXPECT_THAT(other.inventory().candidates, IsEmpty());
+    store.shutdown();
+    EXPECT_EQ(other.inventory().candidates.size(), 2u);
 }
 
 TEST_F(RecoveryStoreTest, makesARecoveredRecordItsOwn) {
