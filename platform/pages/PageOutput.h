@@ -107,6 +107,8 @@ class PageOutput final : public OutputDev {
     void useStroke(GfxState*);
     void fillPath(GfxState*, FillRule);
     void strokePath(GfxState*, const Path&);
+    void drawTiles(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
+                   const AffineTransform& toTiles, const Rect& area);
     Image drawTile(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
                    const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);

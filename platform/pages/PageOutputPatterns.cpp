@@ -49,20 +49,66 @@ void useInitialState(GfxState& state) {
     state.setRise(0);
 }
 
+AffineTransform scaleAbout(Point center, double x, double y) {
+    return AffineTransform::translation(-center.x, -center.y)
+        .concatenating(AffineTransform::scale(x, y))
+        .concatenating(AffineTransform::translation(center.x, center.y));
+}
+
+// Moves the edges of a box onto the nearest between pixels.
+AffineTransform toWholePixels(const Rect& box) {
+    const auto edge = [](double place) { return std::floor(place + 0.5 + 1e-6); };
+    const double left = edge(box.minX()), low = edge(box.minY());
+    const double width = edge(box.maxX()) - left, height = edge(box.maxY()) - low;
+    if (width == 0 || height == 0) return {};
+    return scaleAbout(box.origin(), width / box.extentX(), height / box.extentY())
+        .concatenating(AffineTransform::translation(left - box.minX(), low - box.minY()));
+}
+
 }  // namespace
 
-// One tile, and what its neighbours have that reaches over their edges.
+// Draws what can be seen in an area of the plane on which the tiles begin at whole numbers. They
+// leave no seams: upright ones meet between pixels, and others overlap a little.
+void PageOutput::drawTiles(GfxState* state, Gfx& interpreter, GfxTilingPattern& pattern,
+                           const AffineTransform& toUser, const AffineTransform& toTiles,
+                           const Rect& area) {
+    const AffineTransform toDevice = transformOf(state->getCTM()).concatenating(pageToDevice);
+    const AffineTransform tilesToDevice =
+        toTiles.inverted().concatenating(toUser).concatenating(toDevice);
+    const auto isUnseen = [](double length) { return std::abs(length) < 0.01; };
+    const bool isUpright = (isUnseen(tilesToDevice.b) && isUnseen(tilesToDevice.c)) ||
+                           (isUnseen(tilesToDevice.a) && isUnseen(tilesToDevice.d));
+    constexpr double overlap = 1.5;  // in pixels
+    const AffineTransform enlarged =
+        scaleAbout(toTiles.inverted().apply(Point{0.5, 0.5}),
+                   1 + overlap / std::hypot(tilesToDevice.a, tilesToDevice.b),
+                   1 + overlap / std::hypot(tilesToDevice.c, tilesToDevice.d));
+
+    constexpr double farthest = 8;
+    const double* box = pattern.getBBox();
+    const auto reach = [&](double length) {  // over the tile's neighbours, too
+        return std::clamp(std::ceil(std::abs(length)), 1.0, farthest);
+    };
+    const double firstColumn = std::floor(area.minX()) + 1 - reach((box[2] - box[0]) * toTiles.a);
+    const double firstRow = std::floor(area.minY()) + 1 - reach((box[3] - box[1]) * toTiles.d);
+    for (double row = firstRow; row < area.maxY(); row++) {
+        for (double column = firstColumn; column < area.maxX(); column++) {
+            AffineTransform place = toUser.translated(column / toTiles.a, row / toTiles.d);
+            if (isUpright)
+                place = place.concatenating(toDevice)
+                            .concatenating(toWholePixels(tilesToDevice.apply({column, row, 1, 1})))
+                            .concatenating(toDevice.inverted());
+            else
+                place = enlarged.concatenating(place);
+            const double matrix[] = {place.a, place.b, place.c, place.d, place.tx, place.ty};
+            interpreter.drawForm(pattern.getContentStream(), pattern.getResDict(), matrix, box);
+        }
+    }
+}
+
 Image PageOutput::drawTile(GfxState* state, Gfx& interpreter, GfxTilingPattern& pattern,
                            const AffineTransform& toUser, const AffineTransform& toTiles, int width,
                            int height) {
-    constexpr double farthest = 8;
-    const double* box = pattern.getBBox();
-    const auto reach = [&](double length) {
-        return static_cast<int>(std::clamp(std::ceil(std::abs(length)), 1.0, farthest));
-    };
-    const int columns = reach((box[2] - box[0]) * toTiles.a);
-    const int rows = reach((box[3] - box[1]) * toTiles.d);
-
     Bitmap tile(width, height, *canvas->colorSpace(), BitmapContext::Depth::bits8);
     const CanvasChange change(*this, tile,
                               toUser.concatenating(transformOf(state->getCTM()))
@@ -70,41 +116,44 @@ Image PageOutput::drawTile(GfxState* state, Gfx& interpreter, GfxTilingPattern& 
                                   .concatenating(toTiles)
                                   .concatenating(AffineTransform::scale(width, height)));
     useInitialState(*state);
-    for (int row = 1 - rows; row <= 0; row++) {
-        for (int column = 1 - columns; column <= 0; column++) {
-            const AffineTransform place = toUser.translated(column / toTiles.a, row / toTiles.d);
-            const double matrix[] = {place.a, place.b, place.c, place.d, place.tx, place.ty};
-            interpreter.drawForm(pattern.getContentStream(), pattern.getResDict(), matrix, box);
-        }
-    }
+    drawTiles(state, interpreter, pattern, toUser, toTiles, {0, 0, 1, 1});
     return tile.image();
 }
 
-// Drawn one by one, tiles show seams, and there may be very many of them.
+// Small tiles are drawn once, as a picture: there may be very many of them. What is small mustn't
+// depend on how much of the page is in view: what comes into view later has to look the same.
 bool PageOutput::tilingPatternFill(GfxState* state, Gfx* interpreter, Catalog*,
                                    GfxTilingPattern* pattern, const double* transform, int left,
                                    int low, int right, int high, double stepX, double stepY) {
+    const double count = (double{1} * right - left) * (double{1} * high - low);
+    if (count <= 1) return false;
     useFill(state);
     const AffineTransform toUser = transformOf(transform);
     const AffineTransform toPixels = toUser.concatenating(canvas->toPixels());
     if (toPixels.determinant() == 0 || !toPixels.inverted().isFinite()) return true;
-    const double width = std::hypot(toPixels.a, toPixels.b) * stepX;
-    const double height = std::hypot(toPixels.c, toPixels.d) * stepY;
-    const double count = (double{1} * right - left) * (double{1} * high - low);
-    const bool isLarge = width > canvas->width() / 2.0 || height > canvas->height() / 2.0;
-    if (count <= (isLarge ? 16 : 1)) return false;
-
     const double* box = pattern->getBBox();
     const AffineTransform toTiles =
         AffineTransform::translation(-std::min(box[0], box[2]), -std::min(box[1], box[3]))
             .concatenating(AffineTransform::scale(1 / stepX, 1 / stepY));
-    const auto pixelCount = [](double length, int limit) {
-        return static_cast<int>(
-            std::clamp(std::ceil(length * TileSource::fineness), 1.0, double(limit)));
+
+    // In pixels. Larger ones are drawn sooner than their picture is painted.
+    constexpr double largestArea = 512 * 512, narrowest = 16;
+    const double width = std::hypot(toPixels.a, toPixels.b) * stepX;
+    const double height = std::hypot(toPixels.c, toPixels.d) * stepY;
+    if (width * height > largestArea && std::min(width, height) > narrowest) {
+        const Rect seen = toUser.inverted().concatenating(toTiles).apply(canvas->clipBoundingBox());
+        if (seen.isNull()) return true;
+        updatePatternOpacity(state);
+        drawTiles(state, *interpreter, *pattern, toUser, toTiles, seen);
+        clearPatternOpacity(state);
+        return true;
+    }
+    const auto pixelCount = [](double length) {
+        constexpr double most = 1 << 14;  // of tiles that are mere lines
+        return static_cast<int>(std::clamp(std::ceil(length * TileSource::fineness), 1.0, most));
     };
-    const Image tile =
-        drawTile(state, *interpreter, *pattern, toUser, toTiles, pixelCount(width, canvas->width()),
-                 pixelCount(height, canvas->height()));
+    const Image tile = drawTile(state, *interpreter, *pattern, toUser, toTiles, pixelCount(width),
+                                pixelCount(height));
     canvas->fillClip(TileSource(tile, toPixels.inverted().concatenating(toTiles)));
     return true;
 }

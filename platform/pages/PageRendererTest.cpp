@@ -603,7 +603,8 @@ TEST(PageRenderer, drawsWhatFunctionsCompute) {
 // Tiles that meet between pixels leave no seams, and those that overlap count once.
 TEST(PageRenderer, paintsPatternsAsOne) {
     for (const char* box : {"0 0 7.3 7.3", "-1 -1 9 9"}) {
-        for (const char* matrix : {"1 0 0 1 0 0", ".9 .2 -.2 .9 0 0", ".01 0 0 .01 0 0"}) {
+        for (const char* matrix : {"1 0 0 1 0 0", ".9 .2 -.2 .9 0 0", ".01 0 0 .01 0 0",
+                                   "200.3 0 0 200.3 -1430 -1420", "180 40 -40 180 -1000 -1550"}) {
             SCOPED_TRACE(std::string(box) + ", " + matrix);
             const auto page =
                 *document("/H gs /Pattern cs /P scn 0 0 100 100 re f",
@@ -617,6 +618,30 @@ TEST(PageRenderer, paintsPatternsAsOne) {
             for (std::size_t i = 0; i < image.byteCount(); i += 4)
                 ASSERT_NEAR(image.pixels()[i + 1], 128, 1) << i;
         }
+    }
+}
+
+// A canvas draws what comes into view beside what is there.
+TEST(PageRenderer, paintsPatternsAlikeInNarrowParts) {
+    for (const char* matrix : {"1 0 0 1 0 0", "5 1 -1 5 0 0", "11 0 0 11 0 0", "300 0 0 300 7 7"}) {
+        SCOPED_TRACE(matrix);
+        const auto page =
+            *document("/Pattern cs /P scn 0 0 100 100 re f", "/Resources<</Pattern<</P 5 0 R>>>>",
+                      "",
+                      {pdfStream("1 0 0 rg .3 0 m 1.5 3 l 3 1 l f 0 1 0 rg 2 2 .9 1.7 re f",
+                                 "/PatternType 1/PaintType 1/TilingType 1/XStep 4/YStep 4"
+                                 "/Resources<<>>/BBox[0 0 4 4]/Matrix[" +
+                                     std::string(matrix) + "]")})
+                 .page(1);
+        const auto part = [&](int left, int width) {
+            return pictureOf(width, 100, 1, [&](auto& context) {
+                context.translate(-left, 0);
+                context.draw(page);
+            });
+        };
+        const Image whole = part(0, 100), narrow = part(40, 12);
+        for (int i = 0; i < 12 * 100 * 4; i++)
+            ASSERT_NEAR(narrow.pixels()[i], whole.pixels()[i / 48 * 400 + 160 + i % 48], 3) << i;
     }
 }
 

@@ -8,7 +8,10 @@ namespace zerafin {
 void TileSource::read(int x, int y, int count, float* pixels) const {
     constexpr float share = 1.f / (255 * fineness * fineness);
     const int size = tile.colorSpace().componentCount() + 1;
+    // Places between two of the tile's pixels must fall on the same one wherever the view is.
+    constexpr double noise = 1e-9;
     const auto index = [](double place, int side) {
+        place += noise;
         return std::min(static_cast<int>((place - std::floor(place)) * side), side - 1);
     };
     std::fill_n(pixels, count * size, 0.f);
