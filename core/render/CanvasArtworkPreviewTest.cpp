@@ -6,6 +6,8 @@
 
 #include "core/model/TestObjects.h"
 #include "core/render/TestBoards.h"
+#include "platform/pages/PageDrawingLimit.h"
+#include "platform/pdf/TestPDF.h"
 
 namespace zerafin {
 namespace {
@@ -201,6 +203,25 @@ TEST(CanvasArtworkPreview, isExactAgainWhenTheViewRests) {
     preview.draw(boards, *resting.context);
     expected.drawEverything(boards);
     EXPECT_TRUE(resting.looksLike(expected));
+}
+
+// Touchpads scroll by fractions of a pixel.
+TEST(CanvasArtworkPreview, drawsPagesOnceForAllOfAScroll) {
+    const Data page(onePagePDF("1 0 0 rg 10 10 150 50 re f"));
+    const std::vector<Board> boards{{test::id(1),
+                                     {40, 40, 200, 100},
+                                     paper,
+                                     {test::object(1, PreservedPDF{{0, 0, 200, 100}, page})},
+                                     {}}};
+    CanvasArtworkPreview preview;
+    preview.draw(boards, *Canvas({1, 0, 0, -1, 0, height}).context);
+    int steps = 0;
+    const PageDrawingLimit count([&] { return ++steps < 0; });
+    for (int i = 1; i < 40; i++)
+        preview.draw(boards, *Canvas({1, 0, 0, -1, -0.3 * i, height + 0.17 * i}).context, {}, true);
+    EXPECT_EQ(steps, 0);
+    preview.draw(boards, *Canvas({1, 0, 0, -1, 0.5, height}).context);
+    EXPECT_GT(steps, 0);
 }
 
 }  // namespace

@@ -22,7 +22,10 @@ namespace {
 using Boards = std::vector<CanvasArtworkPreview::Board>;
 
 const Color white{ColorSpace::sRGB(), {1, 1, 1}};
-constexpr Size photograph{4000, 3000};
+struct PixelSize {
+    int width, height;
+};
+constexpr PixelSize photograph{4000, 3000}, smallPicture{1000, 750};
 
 CanvasArtworkPreview::Board board(int number, const Rect& frame) {
     return {test::id(number), frame, white, {}, {}};
@@ -56,14 +59,14 @@ Boards shapes(Blending blending) {
 
 // ---- Photographs and pages, all in view
 
-Data photographFile(int number) {
+Data pictureFile(int number, PixelSize size) {
     std::vector<std::uint8_t> pixels;
-    pixels.reserve(4 * photograph.width * photograph.height);
-    for (int y = 0; y < photograph.height; y++)
-        for (int x = 0; x < photograph.width; x++)
+    pixels.reserve(std::size_t{4} * size.width * size.height);
+    for (int y = 0; y < size.height; y++)
+        for (int x = 0; x < size.width; x++)
             for (const int component : {x / 16 + number, y / 12, (x + y) / 28, 255})
                 pixels.push_back(static_cast<std::uint8_t>(component));
-    return Image(photograph.width, photograph.height, ColorSpace::sRGB(), std::move(pixels)).png();
+    return Image(size.width, size.height, ColorSpace::sRGB(), std::move(pixels)).png();
 }
 
 Boards photographs() {
@@ -72,31 +75,31 @@ Boards photographs() {
         for (int i = 0; i < 5; i++)
             result.objects.push_back(
                 test::object(i, ReferenceImage{{i % 3 * 790.0 + 20, i / 3 * 620.0 + 20, 780, 585},
-                                               photographFile(i)}));
+                                               pictureFile(i, photograph)}));
         result.objects.push_back(test::rectangle(100, {700, 500, 90, 60}, 8));
         return Boards{result};
     }();
     return boards;
 }
 
-// Text and a photograph in gray.
-std::string pageFile(int number) {
+// Text and a picture in gray.
+std::string pageFile(int number, PixelSize picture) {
     std::string content = "q 400 0 0 300 100 80 cm /I Do Q BT /F 11 Tf 60 740 Td 13 TL ";
     for (int i = 0; i < 25; i++)
         content += "(Line " + std::to_string(i) +
                    " of a text that fills the page's width with words, "
                    "as reports and letters do.) ' ";
     std::string pixels;
-    for (int y = 0; y < photograph.height; y++)
-        for (int x = 0; x < photograph.width; x++) pixels += static_cast<char>(x / 16 + y / 12);
+    for (int y = 0; y < picture.height; y++)
+        for (int x = 0; x < picture.width; x++) pixels += static_cast<char>(x / 16 + y / 12);
     return pdfFile({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<<"
                     "/Font<</F 5 0 R>>/XObject<</I 6 0 R>>>>>>",
                     pdfStream(content + "(" + std::to_string(number) + ") ' ET"),
                     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
-                    pdfStream(pixels,
-                              "/Subtype/Image/Width 4000/Height 3000/BitsPerComponent 8"
-                              "/ColorSpace/DeviceGray")});
+                    pdfStream(pixels, "/Subtype/Image/Width " + std::to_string(picture.width) +
+                                          "/Height " + std::to_string(picture.height) +
+                                          "/BitsPerComponent 8/ColorSpace/DeviceGray")});
 }
 
 // Those of the document that PAGES names, if it does.
@@ -110,9 +113,25 @@ Boards pages() {
             const Rect bounds{0, 0, 612, 792};
             const auto page =
                 document ? preservedPage(document->page(i + 1).value(), bounds.size()).value()
-                         : PreservedPDF{bounds, Data(pageFile(i))};
+                         : PreservedPDF{bounds, Data(pageFile(i, photograph))};
             result.back().objects = {test::object(1, page),
                                      test::rectangle(100, {250, 300, 90, 60}, 8)};
+        }
+        return result;
+    }();
+    return boards;
+}
+
+// A board for each.
+Boards manyPagesAndPictures() {
+    static const Boards boards = [] {
+        Boards result;
+        for (int i = 0; i < 100; i++) {
+            result.push_back(board(i + 1, {i % 15 * 640.0, i / 15 * 820.0, 612, 792}));
+            result.back().objects = {
+                test::object(1, PreservedPDF{{0, 0, 612, 792}, Data(pageFile(i, smallPicture))}),
+                test::object(2,
+                             ReferenceImage{{356, 580, 200, 150}, pictureFile(i, smallPicture)})};
         }
         return result;
     }();
@@ -165,6 +184,7 @@ const Scene scenes[] = {
     {"five photographs", photographs, 2560, 1440, 1},
     {"six pages", pages, 2560, 1440, 0.85},
     {"109 boards", manyBoards, 2560, 1440, 0.35},
+    {"100 pages and pictures", manyPagesAndPictures, 2560, 1440, 0.24},
 };
 
 class Canvas {
@@ -175,8 +195,8 @@ class Canvas {
           screen(BitmapContext::create(scene.width, scene.height, ColorSpace::sRGB())) {}
 
     // In seconds.
-    double drawFrame() {
-        return time([&] { preview.draw(boards, *screen); });
+    double drawFrame(bool isMoving) {
+        return time([&] { preview.draw(boards, *screen, {}, isMoving); });
     }
     double drawEverything() {
         return time([&] { test::drawEverything(boards, *screen); });
@@ -199,17 +219,18 @@ class Canvas {
     std::unique_ptr<BitmapContext> screen;
 };
 
-void measure(benchmark::State& state, const std::function<void(Canvas&, int frame)>& change) {
+void measure(benchmark::State& state, const std::function<void(Canvas&, int frame)>& change,
+             bool isMoving = false) {
     const Scene& scene = scenes[state.range(0)];
     state.SetLabel(scene.name);
     Canvas canvas(scene);
     canvas.drawEverything();  // opens and decodes what there is
     const double whole = canvas.drawEverything();
-    canvas.drawFrame();
+    canvas.drawFrame(false);
     std::vector<double> times;
     for (auto _ : state) {
         change(canvas, static_cast<int>(times.size()));
-        times.push_back(canvas.drawFrame());
+        times.push_back(canvas.drawFrame(isMoving));
         state.SetIterationTime(times.back());
     }
     std::ranges::sort(times);
@@ -238,6 +259,15 @@ void scroll(benchmark::State& state) {
         canvas.corner = canvas.corner + Point{-17, 11} * swing(frame, 80);
     });
 }
+// As a touchpad does.
+void glide(benchmark::State& state) {
+    measure(
+        state,
+        [](Canvas& canvas, int frame) {
+            canvas.corner = canvas.corner + Point{-1.7, 1.1} * swing(frame, 80);
+        },
+        true);
+}
 void zoom(benchmark::State& state) {
     measure(state,
             [](Canvas& canvas, int frame) { canvas.zoom *= std::pow(1.01, swing(frame, 60)); });
@@ -252,6 +282,7 @@ void eachScene(benchmark::internal::Benchmark* benchmark) {
 BENCHMARK(rest)->Apply(eachScene);
 BENCHMARK(drag)->Apply(eachScene);
 BENCHMARK(scroll)->Apply(eachScene);
+BENCHMARK(glide)->Apply(eachScene);
 BENCHMARK(zoom)->Apply(eachScene);
 
 }  // namespace

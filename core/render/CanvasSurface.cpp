@@ -10,6 +10,9 @@ namespace {
 // In pixels. What lies around the visible part is drawn in advance, for scrolling, as far as there
 // are objects.
 constexpr double visibleMargin = 192, extentMargin = 16;
+// Moving by fractions of a pixel brings this much more into view, even of a board that is all in
+// view. What lies there would have to be drawn for a line of pixels.
+constexpr double leastMargin = 1;
 // How far ahead of the visible part the surface is moved when scrolling has reached its edge.
 constexpr double lead = 64;
 constexpr double maximumPixels = 1 << 25;  // an 8K screen
@@ -162,11 +165,12 @@ bool CanvasSurface::cover(const View& view) {
                            .inset(-extentMargin, -extentMargin)
                            .intersected(view.frame)
                            .integral()
-                           .united(clip);
+                           .united(clip)
+                           .inset(-leastMargin, -leastMargin);
     Rect next;
-    for (const double margin : {isNew && bitmap ? 0 : visibleMargin, 0.0}) {
-        const Span beforeX{window.x, margin > 0 ? window.width : 0};
-        const Span beforeY{window.y, margin > 0 ? window.height : 0};
+    for (const double margin : {isNew && bitmap ? leastMargin : visibleMargin, leastMargin}) {
+        const Span beforeX{window.x, margin > leastMargin ? window.width : 0};
+        const Span beforeY{window.y, margin > leastMargin ? window.height : 0};
         const Span x = place(clip.minX(), clip.maxX(), whole.minX(), whole.maxX(), margin,
                              isNew ? nullptr : &beforeX);
         const Span y = place(clip.minY(), clip.maxY(), whole.minY(), whole.maxY(), margin,

@@ -37,7 +37,7 @@ class CanvasSurface {
     // In pixels of the canvas.
     struct View {
         Point origin;  // of the board
-        Rect frame;    // of the board; nothing is drawn outside of it
+        Rect frame;    // of the board; nothing is seen outside of it
         Rect seen;     // a part of the frame, on whole pixels
         // Allows the objects to be off by less than a pixel, unless they have changed.
         bool isMoving = false;
