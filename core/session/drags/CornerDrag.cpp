@@ -15,10 +15,10 @@ DocumentSession::CornerDrag::CornerDrag(DocumentSession& session, Point view, Dr
 bool DocumentSession::CornerDrag::update(const Pointer& pointer) {
     const auto old = object.geometry.cornerRadius();
     if (!old) return false;
-    // The handle lies at the top right: the radius grows to the left and down.
-    const Point way = object.transform.unapplying(session.worldPoint(pointer.view)) -
-                      object.transform.unapplying(start);
-    double radius = *old + (way.y - way.x) / 2;
+    // The handle lies at the top right: the radius grows to the left and down. The handle keeps as
+    // near to the pointer as it can on that way, however the artwork is stretched.
+    const Point step = object.transform.affine().applyLinear({-1, 1});
+    double radius = *old + dot(session.worldPoint(pointer.view) - start, step) / dot(step, step);
     if (isLinked) {
         radius = std::round(radius);
         if (radius < 0 || radius > object.geometry.maximumCornerRadius().value_or(0)) {

@@ -64,6 +64,26 @@ TEST(CornerRadius, hasAHandleWhereThereIsRoom) {
     EXPECT_FALSE(session.cornerRadiusHandlePosition());
 }
 
+// In a rectangle that is four times as wide as it was made, the handle moves by (-4, 1) for each
+// point of the radius.
+TEST(CornerRadius, followsThePointerInStretchedArtwork) {
+    auto wide = rectangle(1, {0, 0, 100, 100}, 10);
+    wide.transform.a = 4;
+    const struct {
+        Point way;
+        double radius;
+    } cases[] = {{{-40, 10}, 20}, {{0, 17}, 11}, {{17, 0}, 6}};
+    for (const auto& c : cases) {
+        TestSession session({wide});
+        session.setTool(EditorTool::selection);
+        session.select({id(1)});
+        const Point handle = session.cornerRadiusHandlePosition().value();
+        session.beginGesture(session.viewPoint(handle), {});
+        session.endGesture(session.viewPoint(handle + c.way), {});
+        EXPECT_EQ(session.commonCornerRadius(), c.radius);
+    }
+}
+
 TEST(LinkedRectangles, keepTheirCornersConcentric) {
     TestSession session(paddedFamily());
     session.selectAll();
