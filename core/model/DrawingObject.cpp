@@ -119,6 +119,12 @@ Rect DrawingObject::localFrameBounds() const {
     return geometry.bounds();
 }
 
+Rect DrawingObject::displayedFrameBounds() const {
+    const Size stretch = selectionFrameTransform().stretch();
+    return withExtents(remapRect(false, localSelectionBounds(), {0, 0, 1, 1},
+                                 {0, 0, stretch.width, stretch.height}));
+}
+
 DrawingObject DrawingObject::settingSelectionBounds(bool wholePixels, const Rect& box) const {
     DrawingObject result = *this;
     if (frameBasis) {

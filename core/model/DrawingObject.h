@@ -74,7 +74,10 @@ struct DrawingObject {
     // The selection box is upright in the object's frame; this places it.
     ObjectTransform selectionFrameTransform() const;
     Rect localSelectionBounds() const;  // exact
-    Rect localFrameBounds() const;      // the size that fields show; flat shapes have one too
+    Rect localFrameBounds() const;      // flat shapes have a size there, too
+    // The same box in the artboard's unit of length, as fields and handles show it.
+    // selectionFrameTransform().unstretched() places it.
+    Rect displayedFrameBounds() const;
     // Resized so that localFrameBounds() becomes the given box. It may no longer be valid.
     DrawingObject settingSelectionBounds(bool wholePixels, const Rect&) const;
     // The geometry keeps its place in a local frame that becomes another one.

@@ -13,6 +13,12 @@ double snapped(double value) {
     return withoutNoise(value, 1e-12);
 }
 
+// That of a turned unit is exactly 1.
+double lengthOf(double x, double y) {
+    const double length = std::hypot(x, y);
+    return withoutNoise(length, 1e-12 * length);
+}
+
 }  // namespace
 
 double ObjectTransform::angle() const {
@@ -20,7 +26,12 @@ double ObjectTransform::angle() const {
 }
 
 Size ObjectTransform::stretch() const {
-    return {std::hypot(a, b), std::hypot(c, d)};
+    return {lengthOf(a, b), lengthOf(c, d)};
+}
+
+ObjectTransform ObjectTransform::unstretched() const {
+    const Size stretch = this->stretch();
+    return {a / stretch.width, b / stretch.width, c / stretch.height, d / stretch.height, tx, ty};
 }
 
 bool ObjectTransform::isValid() const {

@@ -28,6 +28,7 @@ struct ObjectTransform {
     bool preservesAxes() const { return (b == 0 && c == 0) || (a == 0 && d == 0); }
     double angle() const;  // of the local x axis, in degrees, clockwise as displayed
     Size stretch() const;  // how long one unit along each local axis is on the artboard
+    ObjectTransform unstretched() const;  // the same axes with the artboard's unit of length
     // Every valid transform can be inverted.
     bool isValid() const;
 

@@ -56,7 +56,7 @@ std::optional<double> DocumentSession::geometryValue(GeometryField field) const 
     const Point place = frame.transform.applying(position(transformOrigin(), frame.box));
     const auto object = selectedObject();
     if (!object) return numberOf(field, place, *bounds);
-    return numberOf(field, place, object->localFrameBounds());
+    return numberOf(field, place, object->displayedFrameBounds());
 }
 
 double DocumentSession::geometryOfDrawing(GeometryField field) const {
@@ -117,7 +117,8 @@ bool DocumentSession::setSelectionPosition(GeometryField field, double value) {
 
 bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     if (selectedLine()) return false;
-    if (value == geometryValue(field)) return true;
+    if (const auto shown = geometryValue(field); shown && !hasExtent(std::abs(value - *shown)))
+        return true;
     const ResizableSelection selection(objects(), selectedIDs(), snapping().pixel);
     const ResizeRules& rules = selection.rules();
     if (rules.wholePixels) value = std::round(value);

@@ -84,6 +84,57 @@ TEST(GeometryFields, readBackWhatWasTyped) {
         }
 }
 
+// Of 24 × 24 as it was made.
+TEST(GeometryFields, measureStretchedArtworkAsItIsSeen) {
+    const ObjectTransform enlarged{8, 0, 0, 8, 3, 5};
+    const struct {
+        const char* name;
+        ObjectTransform transform;
+        Size size;
+    } cases[] = {
+        {"enlarged", enlarged, {192, 192}},
+        {"shrunk", {0.5, 0, 0, 0.25, 0, 0}, {12, 6}},
+        {"mirrored", {-8, 0, 0, 2, 200, 0}, {192, 48}},
+        {"turned", enlarged.rotated(30, {60, 45}), {192, 192}},
+        {"slanted", {3, 4, 0, 2, 0, 0}, {120, 48}},
+    };
+    for (const auto& c : cases)
+        for (const bool pixelSnap : {false, true}) {
+            SCOPED_TRACE(std::string(c.name) + (pixelSnap ? ", whole pixels" : ""));
+            auto shape = rectangle(1, {10, 20, 24, 24});
+            shape.transform = c.transform;
+            TestSession session({shape});
+            session.setSnapSettings(SnapSettings::unsnapped);
+            session.setPixelSnap(pixelSnap);
+            session.setTool(EditorTool::selection);
+            session.setZoom(8, {});
+            session.select({id(1)});
+            const auto sides = [&] {  // from corner to corner
+                const auto corners = session.objects()[0].snapPoints();
+                return Size{length(corners[1] - corners[0]), length(corners[3] - corners[0])};
+            };
+            const auto expectSize = [&](Size size) {
+                EXPECT_NEAR(sides().width, size.width, 1e-9);
+                EXPECT_NEAR(sides().height, size.height, 1e-9);
+                EXPECT_NEAR(fieldsOf(session).width, size.width, 1e-9);
+                EXPECT_NEAR(fieldsOf(session).height, size.height, 1e-9);
+            };
+            expectSize(c.size);
+            for (const double typed : {160, 3}) {  // the second is less than the unit of some
+                ASSERT_TRUE(session.setGeometry(GeometryField::width, typed));
+                expectSize({typed, c.size.height});
+            }
+            session.undo();
+
+            const Point right = *session.selectionHandlePosition(ResizeHandle::right),
+                        left = *session.selectionHandlePosition(ResizeHandle::left);
+            const Point way = (right - left) * (3 / length(right - left));
+            session.beginGesture(session.viewPoint(right), {});
+            session.endGesture(session.viewPoint(right + way), {});
+            expectSize({163, c.size.height});
+        }
+}
+
 TEST(GeometryFields, keepWholePixelsAndProportions) {
     TestSession session({rectangle(1, {0, 0, 100, 30})});
     session.select({id(1)});

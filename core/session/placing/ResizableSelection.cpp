@@ -40,10 +40,14 @@ std::optional<DrawingObject> singleObject(const DrawingObjects& objects, const I
     return single ? std::optional(*single) : std::nullopt;
 }
 
+constexpr double sameness = 1e-6;
+
+bool isNear(Size a, Size b) {
+    return std::abs(a.width - b.width) < sameness && std::abs(a.height - b.height) < sameness;
+}
+
 bool isNear(const Rect& a, const Rect& b) {
-    constexpr double tolerance = 1e-6;
-    return length(a.origin() - b.origin()) < tolerance &&
-           length(Point{a.maxX() - b.maxX(), a.maxY() - b.maxY()}) < tolerance;
+    return length(a.origin() - b.origin()) < sameness && isNear(a.size(), b.size());
 }
 
 bool hasLines(const DrawingGeometry& geometry) {
@@ -111,7 +115,7 @@ ResizableSelection::ResizableSelection(const DrawingObjects& objects, const IDSe
     : objects(objects),
       selected(selected),
       single(singleObject(objects, selected)),
-      from(single ? single->localFrameBounds() : outlineBounds(objects, selected)),
+      from(single ? single->displayedFrameBounds() : outlineBounds(objects, selected)),
       wholePixels(wholePixels),
       repeated(repeatedIDs(objects, selected)) {
     for (const auto& object : objects)
@@ -146,7 +150,7 @@ ResizeRules ResizableSelection::findRules() const {
 }
 
 AffineTransform ResizableSelection::directions() const {
-    return single ? single->selectionFrameTransform().affine() : AffineTransform{};
+    return single ? single->selectionFrameTransform().unstretched().affine() : AffineTransform{};
 }
 
 bool ResizableSelection::isLinked(const DrawingObject& object) const {
@@ -198,27 +202,31 @@ DrawingObject ResizableSelection::mapped(const DrawingObject& object, const Targ
     return object.padding ? result : scaled(object, remapping(from, to.frame));
 }
 
-// On whole pixels, unless that would be another size.
 DrawingObject ResizableSelection::resizedSingle(const Rect& to) const {
-    const DrawingObject result = single->settingSelectionBounds(allowed.wholePixels, to);
-    const Size size = result.localFrameBounds().size();
-    const bool isAsWanted =
-        std::abs(size.width - to.extentX()) < 1e-6 && std::abs(size.height - to.extentY()) < 1e-6;
-    return isAsWanted ? result : single->settingSelectionBounds(false, to);
+    // The shape and the thickness of its lines are measured in the object's own unit.
+    const Rect own = single->localFrameBounds(),
+               frame = outline.frame(own, remapRect(false, to, from, own));
+    if (allowed.wholePixels && single->selectionFrameTransform().stretch() == Size{1, 1}) {
+        // On whole pixels, unless that would be another size.
+        const DrawingObject result = single->settingSelectionBounds(true, frame);
+        if (isNear(result.displayedFrameBounds().size(), to.size())) return result;
+    }
+    DrawingObject result = single->settingSelectionBounds(false, frame);
+    if (result.isValid()) return result;
+    // Boxes have at least one unit of their own each way. Its transform makes them smaller.
+    const Rect least{frame.x, frame.y, std::max(frame.width, 1.0), std::max(frame.height, 1.0)};
+    result = single->settingSelectionBounds(false, least);
+    result.transform =
+        ObjectTransform::from(remapping(least, frame).concatenating(result.transform.affine()));
+    return result;
 }
 
 std::optional<DrawingObjects> ResizableSelection::resizedTo(const Rect& to) const {
     if (!isWithinLimit(to.origin()) || !isWithinLimit({to.maxX(), to.maxY()})) return std::nullopt;
-    const Target target = this->target(to);
-    DrawingObjects result = objects;
-    for (std::size_t i = 0; i < objects.size(); ++i)
-        if (selected.contains(objects[i].id)) {
-            DrawingObject object =
-                single ? resizedSingle(target.frame) : mapped(objects[i], target);
-            if (!object.isValid()) return std::nullopt;
-            result.edit(i) = std::move(object);
-        }
-    return result;
+    if (single)
+        return changing(objects, selected, [&](auto& object) { object = resizedSingle(to); });
+    return changing(objects, selected,
+                    [&, target = target(to)](auto& object) { object = mapped(object, target); });
 }
 
 Rect outlineBounds(const DrawingObjects& objects, const IDSet& ids) {

@@ -72,7 +72,8 @@ ResizeHandle DocumentSession::resizeCursorHandle(ResizeHandle handle) const {
                                           ResizeHandle::bottom, ResizeHandle::bottomLeft,
                                           ResizeHandle::left,   ResizeHandle::topLeft,
                                           ResizeHandle::top,    ResizeHandle::topRight};
-    const Point way = object->selectionFrameTransform().affine().applyLinear(fraction(handle));
+    const Point way =
+        object->selectionFrameTransform().unstretched().affine().applyLinear(fraction(handle));
     const double eighths = std::round(std::atan2(way.y, way.x) / (std::numbers::pi / 4));
     return clockwise[(static_cast<int>(eighths) + 8) % 8];
 }

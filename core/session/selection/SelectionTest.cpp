@@ -84,5 +84,14 @@ TEST(SelectionFrame, turnsWithASingleObject) {
     EXPECT_EQ(session.resizeCursorHandle(ResizeHandle::right), ResizeHandle::right);
 }
 
+TEST(SelectionFrame, keepsTheCursorsOfAStretchedObject) {
+    auto wide = rectangle(1, {0, 0, 10, 10});
+    wide.transform.a = 8;
+    TestSession session({wide});
+    session.select({id(1)});
+    for (const auto handle : allResizeHandles)
+        EXPECT_EQ(session.resizeCursorHandle(handle), handle);
+}
+
 }  // namespace
 }  // namespace zerafin::test
