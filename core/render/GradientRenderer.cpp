@@ -4,32 +4,44 @@
 
 #include "core/color/GradientSampler.h"
 #include "platform/base/Cache.h"
+#include "platform/base/HashMixer.h"
+#include "platform/draw/RampSamples.h"
 
 namespace zerafin {
 namespace {
 
-constexpr std::size_t maximumKept = 4096, maximumKeptBytes = 64 << 20;
-
-// What a ramp depends on.
+// What a ramp depends on. The hash stands for the profiles, which needn't stay in memory for that.
 struct RampKey {
     GradientPaint::Interpolation interpolation;
     std::optional<std::vector<double>> sourceLabRange;
-    SharedList<GradientStop> stops;
+    std::vector<GradientStop> stops;  // without their ids and profiles
     SourceColor::Space target;
+    std::optional<ColorSpace> sheet;
+    std::size_t hash;
 
-    bool operator==(const RampKey&) const = default;
-};
-
-struct RampKeyHash {
-    std::size_t operator()(const RampKey& key) const {
-        std::size_t hash = static_cast<std::size_t>(key.target);
-        const auto add = [&](double value) { hash = hash * 31 + std::hash<double>()(value); };
-        for (const GradientStop& stop : key.stops) {
-            add(stop.location);
-            for (const double component : stop.color.components) add(component);
+    RampKey(const GradientPaint& paint, SourceColor::Space target,
+            const std::optional<ColorSpace>& sheet)
+        : interpolation(paint.interpolation),
+          sourceLabRange(paint.sourceLabRange),
+          stops(paint.stops.begin(), paint.stops.end()),
+          target(target),
+          sheet(sheet) {
+        HashMixer mixer;
+        for (GradientStop& stop : stops) {
+            for (const double value : {stop.location, stop.midpoint, stop.color.alpha})
+                mixer.add(value);
+            for (const double component : stop.color.components) mixer.add(component);
+            if (stop.color.iccProfile) mixer.add(*stop.color.iccProfile);
+            stop.color.iccProfile.reset();
+            stop.id = {};
         }
-        return hash;
+        hash = mixer.result();
     }
+    bool operator==(const RampKey&) const = default;
+
+    struct Hash {
+        std::size_t operator()(const RampKey& key) const { return key.hash; }
+    };
 };
 
 ColorRamp::Stop rampStop(double location, const SourceColor& color) {
@@ -95,29 +107,42 @@ std::optional<ColorRamp> inkRamp(const GradientPaint& paint) {
     return ColorRamp(*paint.stops.front().color.colorSpace(), std::move(samples));
 }
 
-}  // namespace
-
-std::optional<ColorRamp> GradientRenderer::gradient(const GradientPaint& paint,
-                                                    SourceColor::Space target) {
-    static Cache<RampKey, ColorRamp, RampKeyHash> ramps(maximumKept, maximumKeptBytes);
-    const RampKey key{paint.interpolation, paint.sourceLabRange, paint.stops, target};
+// All colours, or those that a sheet of pixels needs, in its space. The last ones are kept.
+std::optional<ColorRamp> keptRamp(const GradientPaint& paint, SourceColor::Space target,
+                                  const std::optional<ColorSpace>& sheet) {
+    constexpr std::size_t maximumBytes = 64 << 20;
+    constexpr double tolerance = 1.0 / (1 << 18);  // a quarter of what 16 bits tell apart
+    static Cache<RampKey, ColorRamp, RampKey::Hash> ramps(SIZE_MAX, maximumBytes);
+    const RampKey key(paint, target, sheet);
     if (auto known = ramps.find(key)) return known;
 
     auto ramp = sampledRamp(paint, target);
     if (!ramp) return std::nullopt;
-    constexpr std::size_t componentsPerSample = 4;
-    std::size_t cost = sizeof(double) * componentsPerSample * ramp->stops().size();
-    for (const GradientStop& stop : paint.stops)
-        if (stop.color.iccProfile) cost += stop.color.iccProfile->size();
-    ramps.store(key, *ramp, cost);
+    std::size_t bytesPerStop = sizeof(ColorRamp::Stop);
+    if (sheet) {
+        ramp = ramp->converted(*sheet).thinned(tolerance);
+        bytesPerStop += sizeof(RampSamples::Sample);
+    }
+    constexpr std::size_t bytesOfEntry = 1024;  // lists and tables
+    ramps.store(key, *ramp,
+                bytesOfEntry + ramp->stops().size() * bytesPerStop +
+                    2 * key.stops.size() * sizeof(GradientStop));
     return ramp;
+}
+
+}  // namespace
+
+std::optional<ColorRamp> GradientRenderer::gradient(const GradientPaint& paint,
+                                                    SourceColor::Space target) {
+    return keptRamp(paint, target, std::nullopt);
 }
 
 void GradientRenderer::draw(const GradientPaint& paint, const Rect& bounds,
                             const ObjectTransform& transform, DrawingContext& context,
                             SourceColor::Space target, bool inInkGroup) {
-    const auto ramp =
-        inInkGroup && isBetweenInksOfOneProfile(paint) ? inkRamp(paint) : gradient(paint, target);
+    const auto ramp = inInkGroup && isBetweenInksOfOneProfile(paint)
+                          ? inkRamp(paint)
+                          : keptRamp(paint, target, context.colorSpace());
     if (!ramp) return;
 
     const SavedState saved(context);

@@ -54,10 +54,12 @@ class ColorRamp {
     const ColorSpace& space() const;
     std::span<const Stop> stops() const;
 
+    // Looks the same in another colour space: with more stops where mixing differs there.
+    ColorRamp converted(const ColorSpace&) const;
     // Looks the same without the stops that lie on the way from one to another.
-    ColorRamp thinned() const;
+    ColorRamp thinned(double tolerance = 1.0 / 2048) const;
 
-    // Converted for sheets of a colour space. The last ones are kept.
+    // For sheets of a colour space. The last ones are kept.
     std::shared_ptr<const RampSamples> samples(const ColorSpace& target) const;
 
   private:

@@ -6,47 +6,7 @@
 namespace zerafin {
 namespace {
 
-using Stop = ColorRamp::Stop;
 using Sample = RampSamples::Sample;
-
-// Colours are mixed in the ramp's own space. Between two stops that are further apart than this,
-// more are put where that isn't the space that is painted in.
-constexpr double longestConvertedSpan = 1.0 / 256;
-
-std::vector<Stop> withStopsBetween(std::span<const Stop> stops) {
-    std::vector<Stop> result;
-    for (std::size_t i = 0; i < stops.size(); i++) {
-        result.push_back(stops[i]);
-        if (i + 1 == stops.size()) break;
-        const Stop &a = stops[i], &b = stops[i + 1];
-        const double span = b.location - a.location;
-        const int steps = static_cast<int>(std::ceil(std::min(span, 1.0) / longestConvertedSpan));
-        for (int step = 1; step < steps; step++) {
-            const double share = double(step) / steps;
-            const auto mix = [&](double low, double high) { return low + (high - low) * share; };
-            Stop between{mix(a.location, b.location), {}, mix(a.alpha, b.alpha)};
-            for (std::size_t c = 0; c < between.components.size(); c++)
-                between.components[c] = mix(a.components[c], b.components[c]);
-            result.push_back(between);
-        }
-    }
-    return result;
-}
-
-std::vector<Stop> converted(const ColorRamp& ramp, const ColorSpace& target) {
-    const ColorConversion conversion(ramp.space(), target);
-    if (conversion.isIdentity()) return {ramp.stops().begin(), ramp.stops().end()};
-    std::vector<Stop> stops = withStopsBetween(ramp.stops());
-    const std::size_t from = ramp.space().componentCount(), to = target.componentCount();
-    std::vector<double> components, result(stops.size() * to);
-    for (const Stop& stop : stops)
-        components.insert(components.end(), stop.components.begin(),
-                          stop.components.begin() + from);
-    conversion.convert(components, result, stops.size());
-    for (std::size_t i = 0; i < stops.size(); i++)
-        std::copy_n(&result[i * to], to, stops[i].components.begin());
-    return stops;
-}
 
 std::vector<float> jumpsOf(std::span<const Sample> samples, int size) {
     constexpr float noticeable = 0.05f;
@@ -68,8 +28,10 @@ std::vector<float> jumpsOf(std::span<const Sample> samples, int size) {
 RampSamples::RampSamples(const ColorRamp& ramp, const ColorSpace& target) : target(target) {
     const bool holdsInks = target.model() == ColorModel::cmyk;
     const int count = target.componentCount();
+    const ColorRamp converted = ramp.converted(target);
     std::vector<Sample> all;
-    for (const Stop& stop : converted(ramp, target)) {
+    all.reserve(converted.stops().size());
+    for (const ColorRamp::Stop& stop : converted.stops()) {
         Sample& sample = all.emplace_back();
         sample.location = static_cast<float>(stop.location);
         for (int c = 0; c < count; c++) {
