@@ -38,7 +38,7 @@ void NativeText::draw(DrawingContext& context, const Color& color) const {
             drawColored(context, run.font.colorLayers(glyph), color);
             context.endLayer();
         }
-        if (run.outlines.isEmpty()) continue;
+        if (run.outlines.empty()) continue;
         context.setFillColor(color);
         // At once, so that overlapping letters don't show through one another.
         context.fill(run.outlines, FillRule::nonZero);

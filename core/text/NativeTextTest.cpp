@@ -1,6 +1,7 @@
 #include "core/text/NativeText.h"
 
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 #include <limits>
 #include <thread>
@@ -345,6 +346,16 @@ TEST(OpticalKerning, evensOutTheWhiteWithoutCollisions) {
               1u);
     EXPECT_TRUE(TextLayout({run("n ש", helvetica, optical)})
                     .opticalKerning.reasonCounts.contains("right to left"));
+}
+
+// The layouts of all texts that a canvas has shown are kept.
+TEST(TextLayout, sharesTheOutlinesOfLetters) {
+    const auto bytesInUse = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    TextLayout::cached({run("Number of a text")})->runInks();
+    const std::size_t before = bytesInUse();
+    for (int i = 0; i < 2000; ++i)
+        TextLayout::cached({run("Text number " + std::to_string(i))})->runInks();
+    EXPECT_LT(bytesInUse(), before + 2000 * 8192);
 }
 
 // Every exporter thread asks the same cache.

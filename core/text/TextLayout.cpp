@@ -10,7 +10,6 @@
 #include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
 #include "platform/base/Text.h"
-#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 
@@ -86,6 +85,34 @@ class Letters {
     std::map<std::tuple<const FontFace*, double, GlyphID>, Finding> letters;
 };
 
+struct LetterKey {
+    Font font;
+    GlyphID glyph;
+
+    bool operator==(const LetterKey&) const = default;
+    struct Hash {
+        std::size_t operator()(const LetterKey& key) const {
+            HashMixer hash;
+            hash.add(key.font.face().get());
+            hash.add(key.font.size());
+            hash.add(key.glyph);
+            return hash.result();
+        }
+    };
+};
+
+// With y down. All texts share the outlines of their letters, which take more memory than the rest.
+std::optional<Path> sharedOutline(const Font& font, GlyphID glyph) {
+    constexpr std::size_t maximumBytes = 32 << 20;
+    static auto& outlines = *new Cache<LetterKey, Path, LetterKey::Hash>(SIZE_MAX, maximumBytes);
+    if (auto known = outlines.find({font, glyph})) return known;
+    const auto outline = font.outline(glyph, AffineTransform::scale(1, -1));
+    if (outline)
+        outlines.store({font, glyph}, *outline,
+                       sizeof(LetterKey) + outline->elements().size() * sizeof(PathElement));
+    return outline;
+}
+
 struct RowMetrics {
     double ascent = 0, descent = 0, lineGap = 0;
     std::optional<double> leading;
@@ -136,15 +163,16 @@ TextAttributes TextRun::layoutAttributes() const {
 }
 
 std::shared_ptr<const TextLayout> TextLayout::cached(const SharedList<TextRun>& runs) {
-    // Each holds some ten times the memory of its glyphs; the cost keeps long texts from adding up.
-    constexpr std::size_t maximumCount = 16'384, maximumCost = 4'000'000;
+    constexpr std::size_t maximumCount = 16'384, maximumBytes = 128 << 20;
+    constexpr std::size_t bytesPerCharacter =
+        sizeof(char16_t) + sizeof(ShapedGlyph) + sizeof(PlacedPath);
     using Layouts = Cache<SharedList<TextRun>, std::shared_ptr<const TextLayout>, RunsHash>;
-    static Layouts& layouts = *new Layouts(maximumCount, maximumCost);
+    static Layouts& layouts = *new Layouts(maximumCount, maximumBytes);
 
     if (!NativeText::areValid(runs)) return std::make_shared<TextLayout>(runs);
     if (auto known = layouts.find(runs)) return std::move(*known);
     auto layout = std::make_shared<const TextLayout>(runs);
-    layouts.store(runs, layout, layout->text.size());
+    layouts.store(runs, layout, layout->text.size() * bytesPerCharacter);
     return layout;
 }
 
@@ -234,18 +262,16 @@ std::vector<TextLayout::RunInk> TextLayout::makeRunInks() const {
     for (const Row& row : rows) {
         for (const GlyphRun& run : row.runs) {
             RunInk ink{run.font, {}, {}, Rect::null()};
-            PathBuilder outlines;
             for (const ShapedGlyph& glyph : run.glyphs) {
                 const Rect box = run.font.boundingBox(glyph.glyph);
                 if (box.isNull()) continue;
                 const AffineTransform place = placement(row, glyph);
                 ink.box = ink.box.united(place.apply(box));
-                if (const auto outline = run.font.outline(glyph.glyph))
-                    outlines.append(*outline, place);
+                if (const auto outline = sharedOutline(run.font, glyph.glyph))
+                    ink.outlines.push_back({*outline, {place.tx, place.ty}});
                 else
                     ink.others.push_back({glyph.glyph, place});
             }
-            ink.outlines = outlines.build();
             if (!ink.box.isNull()) result.push_back(std::move(ink));
         }
     }

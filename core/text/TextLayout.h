@@ -11,7 +11,7 @@
 #include "platform/base/Geometry.h"
 #include "platform/base/SharedList.h"
 #include "platform/fonts/Shaping.h"
-#include "platform/path/Path.h"
+#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
 
@@ -45,7 +45,7 @@ class TextLayout {
     // What a run of glyphs shows: outlines, which may overlap, and all glyphs made otherwise.
     struct RunInk {
         Font font;
-        Path outlines;
+        std::vector<PlacedPath> outlines;
         struct Glyph {
             GlyphID glyph;
             AffineTransform placement;
