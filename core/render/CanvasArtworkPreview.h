@@ -45,7 +45,7 @@ class CanvasArtworkPreview {
     std::shared_ptr<CanvasSurface> updatedSurface(const Board&, const Key&, const DrawingContext&,
                                                   const ArtworkRenderer::Options&, bool isMoving);
 
-    static constexpr std::size_t maximumBytes = 256 << 20;  // of six surfaces on a 4K screen
+    static constexpr std::size_t maximumBytes = 320 << 20;  // of six surfaces on a 4K screen
     Cache<Key, std::shared_ptr<CanvasSurface>, KeyHash> surfaces{SIZE_MAX, maximumBytes};
 };
 

@@ -68,7 +68,8 @@ void Areas::add(const Rect& rect) {
 }
 
 std::size_t CanvasSurface::byteCount() const {
-    return bitmap ? std::size_t{4} * bitmap->width() * bitmap->height() : 0;
+    constexpr std::size_t bytesPerPixel = 5;  // a colour, and the coverage of what is being drawn
+    return bitmap ? bytesPerPixel * bitmap->width() * bitmap->height() : 0;
 }
 
 // Finds what changed. Objects that came, went or passed others leave the rest as it was.
