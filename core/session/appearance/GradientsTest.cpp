@@ -82,6 +82,42 @@ TEST(Gradients, keepToTheAxisOfThinArtwork) {
     EXPECT_EQ(session.gradientHandles()[1].position, end - (Point{40, 0}));
 }
 
+// The end goes to the whole pixel under the pointer, but a tremble across turned lines is none.
+TEST(Gradients, followThePointerOnScaledAndTurnedArtwork) {
+    const ObjectTransform enlarged{8, 0, 0, 8, 100, 100},
+        turned = ObjectTransform{}.rotated(30, {100, 100});
+    const Point along = turned.affine().applyLinear({-40, 0}),
+                across = turned.affine().applyLinear({0, 2});
+    const struct {
+        const char* name;
+        DrawingGeometry geometry;
+        ObjectTransform transform;
+        Point way, expected;
+        double tolerance;
+    } cases[] = {
+        {"enlarged", RectangleGeometry{{0, 0, 24, 24}}, enlarged, {-5.2, 10}, {-5, 10}, 1e-9},
+        {"along one axis", RectangleGeometry{{0, 0, 24, 23}}, enlarged, {-5.2, 1}, {-5, 0}, 1e-9},
+        {"a turned line", line({100, 100}, {200, 100}, 5), turned, along + across, along, 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto artwork = object(1, c.geometry);
+        artwork.transform = c.transform;
+        TestSession session({artwork});
+        session.select({id(1)});
+        session.setPaint(PaintChannel::stroke, SourceColor::rgb(1, 0, 0));
+        ASSERT_TRUE(session.useGradient(PaintChannel::stroke, GradientPaint::Kind::linear));
+        const Point end = session.gradientHandles()[1].position;
+        session.beginGesture(end, {});
+        session.endGesture(end + c.way, {});
+        const Point moved = session.gradientHandles()[1].position - end;
+        EXPECT_LT(length(moved - c.expected), c.tolerance);
+        if (c.geometry.is<LineGeometry>()) {
+            EXPECT_NEAR(c.transform.localPoint(moved).y, 0, 1e-9);
+        }
+    }
+}
+
 TEST(Gradients, gainAndLoseStops) {
     TestSession session({rectangle(1, {0, 0, 100, 50})});
     session.select({id(1)});

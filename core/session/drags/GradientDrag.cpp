@@ -11,6 +11,19 @@
 
 namespace zerafin {
 
+namespace {
+
+// Only the coordinates that change by a whole unit, and by more than the least distance, go over to
+// the new place.
+Point following(Point from, Point way, Point to, double least) {
+    const auto changes = [&](double distance) {
+        return std::round(distance) != 0 && std::abs(distance) > least;
+    };
+    return {changes(way.x) ? to.x : from.x, changes(way.y) ? to.y : from.y};
+}
+
+}  // namespace
+
 DocumentSession::GradientDrag::GradientDrag(DocumentSession& session, Point view,
                                             const GradientHandle& handle, DrawingObject edited)
     : Drag(session, Drag::gradient, view, session.captureSnapshot()),
@@ -26,22 +39,28 @@ std::string DocumentSession::GradientDrag::description() const {
     return "Editing " + asciiLowercased(rawValue(channel)) + " gradient";
 }
 
+// Where an end of the axis goes with the pointer, as a fraction of the object's box.
+Point DocumentSession::GradientDrag::endFollowing(Point place, bool isStart) const {
+    const GradientAxis axis(object, gradient);
+    const Point from = isStart ? gradient.start : gradient.end,
+                placed = isStart ? axis.start : axis.end, way = place - start;
+    const Point target = following(placed, way, rounded(place), 0);
+    if (target == placed) return from;
+
+    // Thin artwork may have its axis between whole points, and a hand's tremble would turn the
+    // colours there. It is thin in its own directions, however it lies on the artboard.
+    const ObjectTransform& frame = object.transform;
+    const Rect box = object.geometry.bounds();
+    const Point local = frame.unapplying(target) - box.origin(), localWay = frame.localPoint(way);
+    const Size stretch = frame.stretch();
+    return following(from, {localWay.x * stretch.width, localWay.y * stretch.height},
+                     {local.x / box.width, local.y / box.height}, clickDistance / session.zoom());
+}
+
 std::optional<GradientPaint> DocumentSession::GradientDrag::moved(Point place) const {
     if (handle.kind == GradientHandle::start || handle.kind == GradientHandle::end) {
         const bool isStart = handle.kind == GradientHandle::start;
-        const Rect box = object.geometry.bounds();
-        const Point from = isStart ? gradient.start : gradient.end;
-        const Point local = object.transform.unapplying(place);
-        const Point way = local - object.transform.unapplying(start);
-        const Point whole = rounded(local) - box.origin();
-        // Thin artwork may have its axis between whole points, and a hand's tremble would turn the
-        // colours there.
-        const auto isMeant = [&](double distance) {
-            return std::round(distance) != 0 && std::abs(distance) * session.zoom() > clickDistance;
-        };
-        return gradient.movingGeometryHandle(isStart,
-                                             {isMeant(way.x) ? whole.x / box.width : from.x,
-                                              isMeant(way.y) ? whole.y / box.height : from.y});
+        return gradient.movingGeometryHandle(isStart, endFollowing(place, isStart));
     }
     // Stops and midpoints keep to the axis.
     const GradientAxis axis(object, gradient);

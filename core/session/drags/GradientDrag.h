@@ -15,6 +15,7 @@ class DocumentSession::GradientDrag : public Drag {
 
   private:
     std::optional<GradientPaint> moved(Point place) const;
+    Point endFollowing(Point place, bool isStart) const;
 
     const GradientHandle handle;
     const PaintChannel channel;
