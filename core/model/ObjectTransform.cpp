@@ -40,9 +40,8 @@ bool ObjectTransform::isValid() const {
     return std::abs(d * a - c * b) >= 1e-12;
 }
 
-Point ObjectTransform::localPoint(Point displacement, bool toWhole) const {
-    const Point local = affine().inverted().applyLinear(displacement);
-    return toWhole ? rounded(local) : local;
+Point ObjectTransform::localPoint(Point displacement) const {
+    return affine().inverted().applyLinear(displacement);
 }
 
 ObjectTransform ObjectTransform::rotated(double degrees, Point center) const {

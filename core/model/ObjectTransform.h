@@ -35,7 +35,7 @@ struct ObjectTransform {
     Point applying(Point local) const { return affine().apply(local); }
     Point unapplying(Point placed) const { return affine().inverted().apply(placed); }
     // What a displacement on the artboard is in local coordinates.
-    Point localPoint(Point displacement, bool rounded = false) const;
+    Point localPoint(Point displacement) const;
 
     // Followed by a turn, clockwise as displayed. Quarter turns are exact.
     ObjectTransform rotated(double degrees, Point center) const;

@@ -50,7 +50,6 @@ TEST(ObjectTransform, goesBackToLocalCoordinates) {
     const ObjectTransform doubled{2, 0, 0, 2, 100, 100};
     EXPECT_EQ(doubled.unapplying({110, 100}), (Point{5, 0}));
     EXPECT_EQ(doubled.localPoint({10, 0}), (Point{5, 0}));
-    EXPECT_EQ(doubled.localPoint({1, -1}, true), (Point{1, -1}));  // halves away from zero
 }
 
 }  // namespace zerafin

@@ -86,20 +86,12 @@ Point DocumentSession::VertexDrag::constrained(Point way) const {
 DocumentSession::VertexDrag::Offset DocumentSession::VertexDrag::snappedOffset(
     Point exact, Point whole, GestureModifiers modifiers) {
     const bool isConstrained = modifiers.contains(GestureModifiers::shift);
-    const AffineTransform frame = object.transform.affine();
-    // Whole pixels are those of the object.
-    const auto inFrame = [&](Point way) {
-        return frame.applyLinear(object.transform.localPoint(way, session.snapping().pixel));
-    };
-    const Point proposed = inFrame(whole), place = dragged.position + proposed;
-
-    SnapQuery query{.points = {place}, .offset = exact - proposed, .isExact = !isConstrained};
+    const Point place = dragged.position + whole;
+    SnapQuery query{.points = {place}, .offset = exact - whole, .isExact = !isConstrained};
     query.adjust = [&](Point correction) -> std::optional<Point> {
-        if (isConstrained && fixedEnd)
-            correction = followingAngle(place - fixedEnd->position, correction);
-        else if (isConstrained)
-            correction = {whole.x == 0 ? 0 : correction.x, whole.y == 0 ? 0 : correction.y};
-        return inFrame(whole + correction) - proposed;
+        if (!isConstrained) return correction;
+        if (fixedEnd) return followingAngle(place - fixedEnd->position, correction);
+        return Point{whole.x == 0 ? 0 : correction.x, whole.y == 0 ? 0 : correction.y};
     };
     if (isConstrained) {
         if (whole.x == 0) query.offset.x = 0;
@@ -112,7 +104,8 @@ DocumentSession::VertexDrag::Offset DocumentSession::VertexDrag::snappedOffset(
         !isConstrained && std::ranges::any_of(session.snapMatches(), [](const SnapMatch& match) {
             return match.kind != SnapKind::edge && match.kind != SnapKind::glyph;
         });
-    return {(meetsTarget ? proposed : whole) + correction, meetsTarget};
+    // A line that is kept to an angle ends where that takes it.
+    return {whole + correction, meetsTarget || (isConstrained && fixedEnd)};
 }
 
 bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
@@ -143,13 +136,13 @@ bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
 }
 
 std::optional<DrawingObject> DocumentSession::VertexDrag::edited(const Offset& offset) const {
-    const bool keepsFractions = offset.isExact || !session.snapping().pixel;
     if (kind == vertices)
-        return withVerticesMoved(object, state, moving, keepsFractions, offset.way);
+        return withVerticesMoved(object, state, moving, offset.isExact || !session.snapping().pixel,
+                                 offset.way);
 
     DrawingObject original = object;
     original.appearance.strokeStyle.weight = object.strokeWeight();  // of a line, its thickness
-    const Point way = object.transform.localPoint(offset.way, !keepsFractions);
+    const Point way = object.transform.localPoint(offset.way);
     auto result = objectWithCompound(movingVertices(copies, source, way), original);
     if (!result.isValid()) return std::nullopt;
     return result;

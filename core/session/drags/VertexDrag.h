@@ -22,7 +22,7 @@ class DocumentSession::VertexDrag : public Drag {
   private:
     struct Offset {
         Point way;
-        bool isExact = false;  // it meets a target; whole pixels don't matter then
+        bool isExact = false;  // it meets a target or an angle; whole pixels don't matter then
     };
     Point constrained(Point way) const;
     Offset snappedOffset(Point exact, Point whole, GestureModifiers);

@@ -200,7 +200,8 @@ bool DocumentSession::nudge(double dx, double dy) {
     if (pointEditing()) {
         auto edited = movingSelectedVertices(objects(), pointEditing()->selectedVertexIDs,
                                              !snapping().pixel, step);
-        return edited && commitEdit(std::move(*edited), selectedIDs(), "Nudge Vertices");
+        return edited && !edited->sharesStorage(objects()) &&
+               commitEdit(std::move(*edited), selectedIDs(), "Nudge Vertices");
     }
     const auto x = geometryValue(GeometryField::x), y = geometryValue(GeometryField::y);
     const bool areEditable = std::ranges::all_of(objects(), [&](const auto& object) {

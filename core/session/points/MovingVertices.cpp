@@ -12,14 +12,13 @@ namespace zerafin {
 namespace {
 
 // The kind of shape that an object is once its vertices have been moved.
-DrawingGeometry freeShape(const DrawingGeometry& original, CompoundPath moved,
-                          bool keepsFractions) {
+DrawingGeometry freeShape(const DrawingGeometry& original, CompoundPath moved, bool staysOnPixels) {
     if (original.is<CompoundPath>()) return moved;
     if (original.is<LineGeometry>()) return moved.lines.front();
     const ClosedCurve& curve = moved.contours.front();
     const bool hasCorners = original.is<RectangleGeometry>() || original.is<PolygonGeometry>();
     const auto isOnPixels = [](const CurveNode& node) { return isWhole(node.anchor.position); };
-    if (hasCorners && (!keepsFractions || std::ranges::all_of(curve.nodes, isOnPixels)))
+    if (hasCorners && (staysOnPixels || std::ranges::all_of(curve.nodes, isOnPixels)))
         return PolygonGeometry{curve.vertices()};
     return curve;
 }
@@ -56,9 +55,10 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
                                                const PointEditingState& state,
                                                const IDSet& vertexIDs, bool keepsFractions,
                                                Point offset) {
-    auto outline = editableCurveNodes(object, state);
-    if (!outline) return object;
-    const Point way = object.transform.localPoint(offset, !keepsFractions);
+    const auto before = editableCurveNodes(object, state);
+    if (!before) return object;
+    auto outline = before;
+    const Point way = object.transform.localPoint(keepsFractions ? offset : rounded(offset));
     const IDSet moving = CompoundPath::includingWeldPartners(vertexIDs, outline->welds);
     bool anyMoves = false, anyStays = false;
     outline->editVertices([&](PathVertex& vertex) {
@@ -70,13 +70,12 @@ std::optional<DrawingObject> withVerticesMoved(const DrawingObject& object,
         vertex.position = {withoutNoise(place.x, 1e-9), withoutNoise(place.y, 1e-9)};
     });
     if (!anyMoves || way == Point{}) return object;
-    if (const auto* compound = object.geometry.as<CompoundPath>())
-        if (anyShrinksToAPoint(compound->openContours, outline->openContours) ||
-            anyShrinksToAPoint(compound->lines, outline->lines))
-            return std::nullopt;
+    if (anyShrinksToAPoint(before->openContours, outline->openContours) ||
+        anyShrinksToAPoint(before->lines, outline->lines))
+        return std::nullopt;
 
     const DrawingGeometry geometry =
-        freeShape(object.geometry, std::move(*outline), keepsFractions);
+        freeShape(object.geometry, std::move(*outline), !keepsFractions && isWhole(way));
     if (!geometry.isValid()) return std::nullopt;
     DrawingObject moved = object;
     if (geometry.is<LineGeometry>()) {  // its gradient runs from end to end, wherever these are

@@ -11,7 +11,7 @@ namespace zerafin {
 
 // The object with these vertices, and those welded to them, moved on its artboard. A rectangle or
 // an ellipse becomes a free shape by it. Unless fractions are kept, the vertices move by whole
-// pixels of the object's own. Nothing when no valid shape comes of it.
+// pixels of the artboard. Nothing when no valid shape comes of it.
 std::optional<DrawingObject> withVerticesMoved(const DrawingObject&, const PointEditingState&,
                                                const IDSet& vertexIDs, bool keepsFractions,
                                                Point offset);

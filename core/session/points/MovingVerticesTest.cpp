@@ -74,6 +74,12 @@ TEST(MovingVertices, makesNoFlatShapesWhateverTheirDirection) {
         const Point way = shape.transform.affine().applyLinear({0, -43});
         EXPECT_FALSE(
             withVerticesMoved(shape, PointEditingState(shape.id), {id(13), id(14)}, true, way));
+
+        auto stroke = object(1, line({3, 7}, {90, 7}));
+        stroke.transform = shape.transform;
+        const Point back = shape.transform.affine().applyLinear({-87, 0});
+        EXPECT_FALSE(
+            withVerticesMoved(stroke, PointEditingState(stroke.id), {id(1002)}, true, back));
     }
 }
 

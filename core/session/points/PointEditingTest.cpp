@@ -167,6 +167,38 @@ TEST(PointEditing, dragsWhatIsSelected) {
     EXPECT_EQ(session.points(), moved);
 }
 
+// Their places on the artboard change by what the hand does, whatever unit the object has.
+TEST(PointEditing, movesPointsOfScaledAndTurnedArtworkByWholePixels) {
+    const struct {
+        const char* name;
+        ObjectTransform transform;
+    } cases[] = {
+        {"enlarged", {8, 0, 0, 8, 100, 100}},
+        {"shrunk", {0.125, 0, 0, 0.125, 100.25, 100}},
+        {"turned", ObjectTransform{}.rotated(30, {-200, 100})},
+        {"mirrored and slanted", {-3, 0, 1.3, 0.7, 300, 100}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto square = rectangle(1, {0, 0, 240, 240});
+        square.transform = c.transform;
+        PointSession session({square});
+        session.beginPointEditing(id(1));
+        EXPECT_FALSE(session.nudge(1, 0));  // no point is selected
+        const Point first = session.points()[0];
+        const auto expectMoved = [&](Point way) {
+            ASSERT_EQ(session.selectedPoints().size(), 1u);
+            EXPECT_LT(length(session.selectedPoints()[0] - first - way), 1e-9);
+        };
+        session.drag(first, first + Point{3.3, 1.8});
+        expectMoved({3, 2});
+        for (int i = 0; i < 10; ++i) EXPECT_TRUE(session.nudge(1, 0));
+        expectMoved({13, 2});
+        session.drag(first + Point{13, 2}, first + Point{20, 5}, option);
+        expectMoved({20, 5});
+    }
+}
+
 TEST(PointEditing, weldsPointsThatAreDroppedOnOthers) {
     const CompoundPath zigzag{.openContours = {{{{vertex(11, {100, 100})},
                                                  {vertex(12, {200.5, 100})},
@@ -204,6 +236,11 @@ TEST(PointEditing, turnsLinesAroundTheirOtherEnd) {
     const auto& moved = *session.objects()[0].geometry.as<LineGeometry>();
     EXPECT_EQ(moved.start.position, (Point{100, 100}));
     EXPECT_EQ(moved.end.position, (Point{193, 193}));
+
+    PointSession offPixels({object(1, line({100.5, 100.3}, {200, 140}))});
+    offPixels.select({id(1)});
+    offPixels.drag({200, 140}, {210, 105}, shift);
+    EXPECT_EQ(offPixels.points()[1], (Point{210, 100.3}));  // level, if not on a pixel
 }
 
 TEST(PointEditing, keepsTheLastPossiblePlace) {
