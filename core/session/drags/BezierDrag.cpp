@@ -1,6 +1,5 @@
 #include "core/session/drags/BezierDrag.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -20,11 +19,6 @@ Point onTenDegrees(Point way) {
     return Point{std::cos(angle), std::sin(angle)} * length(way);
 }
 
-// By more than the rounding of coordinates.
-bool differ(Point a, Point b) {
-    return length(a - b) > 1e-9 * std::max(1.0, length(a));
-}
-
 }  // namespace
 
 DocumentSession::BezierDrag::BezierDrag(DocumentSession& session, Point view,
@@ -40,15 +34,17 @@ bool DocumentSession::BezierDrag::update(const Pointer& pointer) {
 
     Point way = point - handle.anchor;
     if (pointer.modifiers.contains(GestureModifiers::shift)) way = onTenDegrees(way);
-    const Point local = object->transform.localPoint(way);
     bool isChanged = false;
     CompoundPath edited = *original;
     edited.editNodes([&](CurveNode& node) {
         if (node.anchor.id != handle.vertexID) return;
-        const CurveNode old = node;
-        moveHandle(node, handle.incoming, local,
-                   pointer.modifiers.contains(GestureModifiers::option));
-        isChanged = differ(old.incoming, node.incoming) || differ(old.outgoing, node.outgoing);
+        std::vector<CurveNode> moved{node};
+        editAsSeen(moved, object->transform.affine(), [&](auto& nodes) {
+            moveHandle(nodes[0], handle.incoming, way,
+                       pointer.modifiers.contains(GestureModifiers::option));
+        });
+        isChanged = moved[0] != node;
+        node = moved[0];
     });
     session.transformPreview = std::nullopt;
     if (!isChanged || point == start) return true;  // the pointer may have missed the handle a bit

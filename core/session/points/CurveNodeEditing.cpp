@@ -1,5 +1,6 @@
 #include "core/session/points/CurveNodeEditing.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace zerafin {
@@ -34,6 +35,30 @@ bool isStraight(const Segment& curve) {
 }
 
 }  // namespace
+
+void editAsSeen(std::vector<CurveNode>& nodes, const AffineTransform& transform,
+                const std::function<void(std::vector<CurveNode>&)>& edit) {
+    std::vector<CurveNode> seen = nodes;
+    for (auto& node : seen)
+        for (Point* point : {&node.anchor.position, &node.incoming, &node.outgoing})
+            *point = transform.applyLinear(*point);
+    std::vector<CurveNode> edited = seen;
+    edit(edited);
+
+    const AffineTransform back = transform.inverted();
+    std::size_t i = 0;
+    for (auto& node : edited) {
+        while (seen[i].anchor.id != node.anchor.id) ++i;
+        const auto restore = [&](Point& point, Point before, Point original) {
+            const bool isNoise = length(point - before) <= 1e-9 * std::max(1.0, length(before));
+            point = isNoise ? original : back.applyLinear(point);
+        };
+        restore(node.anchor.position, seen[i].anchor.position, nodes[i].anchor.position);
+        restore(node.incoming, seen[i].incoming, nodes[i].incoming);
+        restore(node.outgoing, seen[i].outgoing, nodes[i].outgoing);
+    }
+    nodes = std::move(edited);
+}
 
 void bendPoints(std::vector<CurveNode>& nodes, bool closed, const IDSet& vertexIDs,
                 PointBend bend) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -12,6 +13,12 @@
 
 // Changes of the nodes of one contour.
 namespace zerafin {
+
+// Has nodes changed as they are seen under a transform, for edits that go by lengths and angles.
+// They may also take nodes out. What changes by no more than the rounding of coordinates stays
+// exactly as it is.
+void editAsSeen(std::vector<CurveNode>&, const AffineTransform&,
+                const std::function<void(std::vector<CurveNode>&)>& edit);
 
 // How a curve passes a point.
 enum class PointBend { smooth, corner, separate };

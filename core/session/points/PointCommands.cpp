@@ -13,6 +13,23 @@
 
 namespace zerafin {
 
+namespace {
+
+// Calls edit(std::vector<CurveNode>&, bool closed) for every contour.
+template <class Edit>
+void editContoursAsSeen(CompoundPath& path, const ObjectTransform& transform, Edit edit) {
+    const auto editAll = [&](auto& contours, bool closed) {
+        if (contours.empty()) return;
+        for (auto& contour : contours.edit())
+            editAsSeen(contour.nodes.edit(), transform.affine(),
+                       [&](auto& nodes) { edit(nodes, closed); });
+    };
+    editAll(path.contours, true);
+    editAll(path.openContours, false);
+}
+
+}  // namespace
+
 std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const DrawingObjects& objects,
                                                                       const IDSet& vertexIDs,
                                                                       bool keepsFractions,
@@ -96,18 +113,16 @@ bool DocumentSession::bend(const UUID& vertexID, PointBend how) {
     CompoundPath& path = editable->nodes;
     const IDSet bent = CompoundPath::includingWeldPartners(targets, path.welds);
     path.collapseCoincidentWelds(targets);
-    if (!path.contours.empty())
-        for (auto& contour : path.contours.edit())
-            bendPoints(contour.nodes.edit(), true, bent, how);
-    if (!path.openContours.empty())
-        for (auto& contour : path.openContours.edit())
-            bendPoints(contour.nodes.edit(), false, bent, how);
+    editContoursAsSeen(path, object->transform,
+                       [&](auto& nodes, bool closed) { bendPoints(nodes, closed, bent, how); });
 
     const auto edited = objectWithCompound(std::move(path), editable->object);
     pointEditing.edit()->selectedVertexIDs =
         bent.intersected(IDSet::of(distinctVertices(edited, *pointEditing())));
+    const auto revisionBefore = revision();
     return commitEdit(replacing(objects(), edited), selectedIDs(), std::string(rawValue(how)),
-                      {.before = before});
+                      {.before = before}) &&
+           revision() != revisionBefore;
 }
 
 // ---- Smoothing
@@ -131,13 +146,9 @@ bool DocumentSession::smoothObject(UUID id) {
     std::vector<UUID> welded;
     for (const auto& weld : path.welds) welded.insert(welded.end(), weld.begin(), weld.end());
     const IDSet protectedIDs = std::move(welded);
-    const auto smooth = [&](auto& contours, bool closed) {
-        if (contours.empty()) return;
-        for (auto& contour : contours.edit())
-            contour.nodes = smoothedNodes(contour.nodes.vector(), closed, protectedIDs);
-    };
-    smooth(path.contours, true);
-    smooth(path.openContours, false);
+    editContoursAsSeen(path, original.transform, [&](auto& nodes, bool closed) {
+        nodes = smoothedNodes(std::move(nodes), closed, protectedIDs);
+    });
     const auto edited = objectWithCompound(std::move(path), original);
     if (edited == original) return false;
 

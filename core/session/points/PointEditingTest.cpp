@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "core/session/TestSession.h"
@@ -196,6 +197,61 @@ TEST(PointEditing, movesPointsOfScaledAndTurnedArtworkByWholePixels) {
         expectMoved({13, 2});
         session.drag(first + Point{13, 2}, first + Point{20, 5}, option);
         expectMoved({20, 5});
+    }
+}
+
+// A stretched object and the same shape without a transform.
+TEST(PointEditing, bendsWhatIsSeen) {
+    const ObjectTransform stretched{8, 0, 0.5, 2, 100, 100};
+    ClosedCurve curve{{{vertex(11, {0, 0}), {-3, 1}, {3, 1}, false},
+                       {vertex(12, {24, 2}), {0, -4}, {0, 5}, true},
+                       {vertex(13, {20, 24})},
+                       {vertex(14, {10, 24.05})},
+                       {vertex(15, {1, 24})}}};
+    auto scaled = object(1, curve);
+    scaled.transform = stretched;
+    const auto placed = [](std::vector<CurveNode> nodes, const AffineTransform& transform) {
+        for (auto& node : nodes) {
+            node.anchor.position = transform.apply(node.anchor.position);
+            node.incoming = transform.applyLinear(node.incoming);
+            node.outgoing = transform.applyLinear(node.outgoing);
+        }
+        return nodes;
+    };
+    curve.nodes = placed(curve.nodes.vector(), stretched.affine());
+
+    const struct {
+        const char* name;
+        std::function<bool(PointSession&)> edit;
+    } cases[] = {
+        {"smooth point", [](auto& s) { return s.setPointSmooth(true, id(11)); }},
+        {"smooth shape", [](auto& s) { return s.smoothObject(id(1)); }},
+        {"handle",
+         [](auto& s) {
+             s.selectVertices({id(12)});
+             const Point end = s.bezierHandles()[1].position;
+             s.drag(end, end + Point{30, 20});
+             return true;
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<CurveNode> results[2];
+        for (const bool isScaled : {false, true}) {
+            PointSession session({isScaled ? scaled : object(1, curve)});
+            session.beginPointEditing(id(1));
+            EXPECT_TRUE(c.edit(session));
+            const auto& edited = session.objects()[0];
+            results[isScaled] = placed(edited.geometry.as<ClosedCurve>()->nodes.vector(),
+                                       edited.transform.affine());
+        }
+        ASSERT_EQ(results[0].size(), results[1].size());
+        for (std::size_t i = 0; i < results[0].size(); ++i) {
+            const CurveNode &plain = results[0][i], &node = results[1][i];
+            EXPECT_LT(length(node.anchor.position - plain.anchor.position), 1e-9);
+            EXPECT_LT(length(node.incoming - plain.incoming), 1e-9);
+            EXPECT_LT(length(node.outgoing - plain.outgoing), 1e-9);
+        }
     }
 }
 
