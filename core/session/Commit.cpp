@@ -84,13 +84,7 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     const Command command(*this);
     const Snapshot before = options.before ? std::move(*options.before) : captureSnapshot();
     try {
-        edited = options.validatesLinkedGroups
-                     ? followingRepeatsAndLinks(before, edited, selection)
-                     : CircularRepeat::generateCopies(edited, before.objects, selection);
-        edited = normalizedGroupPaths(edited, before.objects);
-        edited = withPossibleDashes(std::move(edited), before.objects);
-
-        requireSavable({artboards(), edited, snapping(), palette(), defaultArtboardSize()}, before);
+        edited = settled(before, edited, selection, options.validatesLinkedGroups);
     } catch (const std::exception&) {
         return refuseEdit(before, refusalReason());
     }
@@ -110,6 +104,17 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     canRedo = history.canRedo();
     notify();
     return true;
+}
+
+DrawingObjects DocumentSession::settled(const Snapshot& before, const DrawingObjects& edited,
+                                        const IDSet& selection, bool validatesLinkedGroups) {
+    DrawingObjects result = validatesLinkedGroups
+                                ? followingRepeatsAndLinks(before, edited, selection)
+                                : CircularRepeat::generateCopies(edited, before.objects, selection);
+    result = normalizedGroupPaths(result, before.objects);
+    result = withPossibleDashes(std::move(result), before.objects);
+    requireSavable({artboards(), result, snapping(), palette(), defaultArtboardSize()}, before);
+    return result;
 }
 
 bool DocumentSession::commitObjects(const IDSet& ids,

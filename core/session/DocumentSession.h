@@ -699,6 +699,10 @@ class DocumentSession : public PaletteCommands {
     bool commitEdit(DrawingObjects edited, const IDSet& selection, std::string actionName) {
         return commitEdit(std::move(edited), selection, std::move(actionName), {});
     }
+    // The objects of an edit with all that follows from it, as they are committed. Throws for what
+    // the rules don't allow.
+    DrawingObjects settled(const Snapshot& before, const DrawingObjects&, const IDSet& selection,
+                           bool validatesLinkedGroups = true);
     // Commits a change of some objects, whatever else may follow from it.
     bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
                        std::string actionName);

@@ -66,24 +66,20 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
                                      CombinedShapes (*combine)(const DrawingObjects&)) {
     const Command command(*this);
     if (const auto reason = booleanUnavailableReason(operation)) return report(*reason, false);
-    const Snapshot before = captureSnapshot();
     CombinedShapes combined;
-    NativeDocumentContent content = before.content();
+    DrawingObjects edited;
     IDSet selection;
     try {
         combined = combine(booleanOperands());
         if (combined.replacements.empty()) return report(combined.outcome, false);
         selection = combined.replacing(selectedIDs());
-        // A circular repeat that loses a copy becomes single objects.
-        content.objects =
-            followingRepeatsAndLinks(before, combined.replacing(objects()), selection);
-        requireSavable(content, before);
+        edited = settled(captureSnapshot(), combined.replacing(objects()), selection);
     } catch (const NativeDocumentError& error) {
         return report(error.what(), false);
     } catch (const std::exception&) {
         return report(refusalReason(), false);
     }
-    if (!commitEdit(std::move(content.objects), selection, std::move(actionName))) return false;
+    if (!commitEdit(std::move(edited), selection, std::move(actionName))) return false;
     gradientChannel = std::nullopt;
     return report(combined.outcome, true);
 }

@@ -72,7 +72,7 @@ DrawingObject shapeLike(const DrawingObject& source, const Path& area, bool weld
     }
     if (mapped) shape.appearance = std::move(*mapped);
     if (weldsVertices) shape.geometry.as<CompoundPath>()->weldOverlappingVertices();
-    if (!shape.isValid()) throw BooleanPathError(BooleanPathError::invalidResult);
+    if (!shape.geometry.isValid()) throw BooleanPathError(BooleanPathError::invalidResult);
     return shape;
 }
 

@@ -23,8 +23,8 @@ struct CombinedShapes {
     IDSet replacing(const IDSet& selection) const;
 };
 
-// The operands are given back to front. A result has the appearance of one of them, and its
-// gradients stay where they are on the page.
+// The operands are given back to front. A result has the appearance of one of them: its stroke is
+// as wide on the page as before, and its gradients stay where they are.
 CombinedShapes uniteShapes(const DrawingObjects& operands);
 CombinedShapes subtractFromBackmost(const DrawingObjects& operands);
 CombinedShapes subtractFrontmostFromEach(const DrawingObjects& operands);

@@ -182,6 +182,19 @@ TEST(BooleanCommands, sayWhatIsInTheWay) {
     }
 }
 
+TEST(BooleanCommands, nameTheLimitThatDashesPass) {
+    auto left = painted(rectangle(1, {0, 0, 4000, 4000}), red, blue);
+    left.appearance.strokeStyle.isDashed = true;
+    left.appearance.strokeStyle.dash = left.appearance.strokeStyle.gap = 1;
+    auto right = left;
+    right.id = id(2);
+    right.geometry = left.geometry.translated(5000, 0);
+    TestSession session({left, right});
+    session.selectAll();
+    EXPECT_FALSE(session.combineSelection(BooleanOperation::unite));
+    EXPECT_TRUE(session.booleanMessage().starts_with("The stroke would have too many dashes."));
+}
+
 TEST(BooleanCommands, mergeTheVerticesOfOneObject) {
     const auto node = [](int number, Point p) { return CurveNode{vertex(number, p)}; };
     const ClosedCurve curve{
