@@ -11,7 +11,8 @@
 namespace zerafin {
 
 // A selection that gets another size, whether by a handle, by a number or once more: a single
-// object in directions of its own, several ones by the box around them.
+// object in directions of its own, several ones by the box around them. Both are measured as they
+// are seen on the artboard, however far transforms stretch them.
 class ResizableSelection {
   public:
     // `wholePixels` is what the document asks for. Plain shapes get whole edges then. Artwork that
