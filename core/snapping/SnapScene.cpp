@@ -21,8 +21,9 @@ SnapScene::SnapScene(DrawingObjects objects, Artboard board)
       artboard(std::move(board)),
       targets(std::make_shared<SnapTargets>(allObjects)) {}
 
-SnapResult SnapScene::snapPoint(const SnapQuery& query) const {
-    return SnapSearch(*this, *targets, query, {}).run();
+SnapResult SnapScene::snapPoint(const SnapQuery& query,
+                                const std::function<bool(Point)>& accepts) const {
+    return SnapSearch(*this, *targets, query, {.accepts = accepts}).run();
 }
 
 SnapResult SnapScene::snapOriginalAngle(const SnapQuery& query) const {
@@ -42,9 +43,7 @@ SnapResult SnapScene::snapOriginalAngle(const SnapQuery& query) const {
     const auto foot = line.lineProjection(pointer);
     const bool isCaught = query.zoom > 0 && foot && length(*foot - pointer) * query.zoom <= radius;
     if (!settings.smart || !attracts || !isCaught)
-        return SnapSearch(*this, *targets, query,
-                          {.accepts = [&](Point delta) { return !isOtherEnd(start + delta); }})
-            .run();
+        return snapPoint(query, [&](Point delta) { return !isOtherEnd(start + delta); });
 
     SnapQuery along{
         .points = {*foot}, .zoom = query.zoom, .settings = settings, .previous = query.previous};

@@ -51,8 +51,9 @@ class SnapScene {
     const DrawingObjects& objects() const { return allObjects; }
     const Artboard& board() const { return artboard; }
 
-    // For points that are drawn or dragged, and for the handle of a resize.
-    SnapResult snapPoint(const SnapQuery&) const;
+    // For points that are drawn or dragged, and for the handle of a resize. `accepts` tells whether
+    // the drag may get an offset. Where it may not, the next best target is taken.
+    SnapResult snapPoint(const SnapQuery&, const std::function<bool(Point)>& accepts = {}) const;
     // The same, but the end of a line is held on the line's original direction first, and snaps
     // along it. For every drag that may have an `originalAngleLine`.
     SnapResult snapOriginalAngle(const SnapQuery&) const;

@@ -15,6 +15,11 @@ Point alongSides(Point way) {
     return {towards(side, way.x), towards(side, way.y)};
 }
 
+// Whether a way across or down would leave the shape less than a point wide or high.
+bool isFlat(double way, GestureModifiers modifiers) {
+    return std::abs(way) * (modifiers.contains(GestureModifiers::option) ? 2 : 1) < 1;
+}
+
 }  // namespace
 
 DocumentSession::ShapeDrag::ShapeDrag(DocumentSession& session, Point view)
@@ -44,6 +49,19 @@ bool DocumentSession::ShapeDrag::meetsTargets(GestureModifiers modifiers) const 
     return tool == EditorTool::line && !modifiers.contains(GestureModifiers::shift);
 }
 
+// What the press has snapped to, unless the pointer now lies on a level with that: the shape would
+// be flat, however far it was dragged.
+Point DocumentSession::ShapeDrag::startFor(const Pointer& pointer) const {
+    if (pointer.modifiers.contains(GestureModifiers::control)) return pressed;
+    Point from = snappedStart;
+    if (tool == EditorTool::line || pointer.modifiers.contains(GestureModifiers::shift))
+        return from;
+    const Point way = wholePixels(session.worldPoint(pointer.view)) - from;
+    if (isFlat(way.x, pointer.modifiers)) from.x = pressed.x;
+    if (isFlat(way.y, pointer.modifiers)) from.y = pressed.y;
+    return from;
+}
+
 // How far the second corner, or the end of the line, lies from the first.
 Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
     const Point exact = session.worldPoint(pointer.view), whole = wholePixels(exact);
@@ -60,12 +78,29 @@ Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
         query.adjust = [=](Point correction) -> std::optional<Point> {
             return isLine ? followingAngle(way, correction) : followingDiagonal(way, correction);
         };
-    return way + snapped(std::move(query), pointer.modifiers);
+    return way + snapped(std::move(query), pointer.modifiers, [&](const auto& filled) {
+               return scene->snapPoint(
+                   filled, [&](Point correction) { return keepsSize(way, correction, pointer); });
+           });
+}
+
+// Both ends of a small shape may be near the same edge. It must not vanish there, nor come to lie
+// on the other side of its start.
+bool DocumentSession::ShapeDrag::keepsSize(Point way, Point correction,
+                                           const Pointer& pointer) const {
+    // A click draws nothing, though it may lie beside what the start has snapped to.
+    if (length(session.worldPoint(pointer.view) - start) * session.zoom() < clickDistance)
+        return true;
+    if (tool == EditorTool::line) return dot(way, way + correction) > 1e-7;
+    const auto keepsSide = [&](double wanted, double change) {
+        return change == 0 ||
+               (!isFlat(wanted + change, pointer.modifiers) && wanted * (wanted + change) >= 0);
+    };
+    return keepsSide(way.x, correction.x) && keepsSide(way.y, correction.y);
 }
 
 bool DocumentSession::ShapeDrag::update(const Pointer& pointer) {
-    const Point from =
-        pointer.modifiers.contains(GestureModifiers::control) ? pressed : snappedStart;
+    const Point from = startFor(pointer);
     const bool isCentered = pointer.modifiers.contains(GestureModifiers::option);
     const Point way = dragged(from, pointer);
     const Point first = isCentered ? from - way : from, last = from + way;

@@ -16,7 +16,9 @@ class DocumentSession::ShapeDrag : public Drag {
 
   private:
     bool meetsTargets(GestureModifiers) const;
+    Point startFor(const Pointer&) const;
     Point dragged(Point from, const Pointer&);
+    bool keepsSize(Point way, Point correction, const Pointer&) const;
     void show(const DrawingGeometry&, const Rect&);
 
     const EditorTool tool;

@@ -54,6 +54,44 @@ TEST(ShapeDrag, keepsLinesToMultiplesOf45Degrees) {
     }
 }
 
+// All ends snap to the rectangle, but not where the shape would vanish.
+TEST(ShapeDrag, drawsSmallShapesAcrossAnEdge) {
+    const struct {
+        const char* name;
+        EditorTool tool;
+        Point from, to;
+        GestureModifiers modifiers;
+        std::optional<Rect> box;
+    } cases[] = {
+        {"flat", EditorTool::rectangle, {205, 95}, {255, 105}, none, Rect{205, 100, 55, 5}},
+        {"about the start",
+         EditorTool::ellipse,
+         {205, 95},
+         {255, 105},
+         option,
+         Rect{150, 95, 110, 10}},
+        {"a square", EditorTool::ellipse, {203, 97}, {206, 105}, shift, Rect{203, 100, 5, 5}},
+        {"onto the edge", EditorTool::rectangle, {205, 95}, {250, 100}, none, Rect{205, 95, 45, 5}},
+        {"a line at a corner",
+         EditorTool::line,
+         {201, 101},
+         {204, 105},
+         none,
+         Rect{200, 100, 1, 5}},
+        {"a click", EditorTool::rectangle, {205, 95}, {206, 96}, none, std::nullopt},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        TestSession session({rectangle(1, {200, 100, 60, 60})});
+        session.setTool(c.tool);
+        drag(session, c.from, c.to, c.modifiers);
+        ASSERT_EQ(session.objects().size(), c.box ? 2u : 1u);
+        if (c.box) {
+            EXPECT_EQ(session.objects()[1].bounds(), *c.box);
+        }
+    }
+}
+
 TEST(ShapeDrag, showsTheShapeBeforeItExists) {
     TestSession session;
     session.setTool(EditorTool::rectangle);
