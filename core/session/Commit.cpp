@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <iterator>
 #include <new>
 #include <utility>
 
@@ -141,6 +143,22 @@ DrawingObjects DocumentSession::followingRepeatsAndLinks(const Snapshot& before,
     const auto linked = followingLinks(before, repeated);
     if (linked.sharesStorage(repeated)) return repeated;
     return CircularRepeat::generateCopies(linked, before.objects, selection);
+}
+
+IDSet DocumentSession::withFollowers(IDSet ids) const {
+    const auto isEdited = [&](const UUID& id) { return ids.contains(id); };
+    for (std::size_t known = 0; known < ids.size();) {
+        known = ids.size();
+        std::vector<UUID> more;
+        for (const auto& pair : concentricPairs())
+            if (isEdited(pair.outerID) || isEdited(pair.innerID))
+                more.insert(more.end(), {pair.outerID, pair.innerID});
+        for (const auto& owner : objects())
+            if (owner.circularRepeat && owner.circularRepeat->anyMember(isEdited))
+                std::ranges::copy(owner.circularRepeat->members(), std::back_inserter(more));
+        if (!more.empty()) ids = ids.united(std::move(more));
+    }
+    return ids;
 }
 
 bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reason) {

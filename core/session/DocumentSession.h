@@ -723,6 +723,8 @@ class DocumentSession : public PaletteCommands {
     // The same with the copies of circular repeats. Throws NativeDocumentError, too.
     DrawingObjects followingRepeatsAndLinks(const Snapshot& before, const DrawingObjects&,
                                             const IDSet& selection) const;
+    // These objects, and those that would follow an edit of them.
+    IDSet withFollowers(IDSet) const;
     void registerUndo(Snapshot restoring, const std::string& actionName);
     void restore(const Snapshot&, const std::string& actionName);  // a step of undo or redo
     void stepUndo(void (UndoManager::*step)());

@@ -30,7 +30,7 @@ std::string DocumentSession::MoveDrag::description() const {
 }
 
 IDSet DocumentSession::MoveDrag::objectsNotToSnapTo() const {
-    return kind == copying ? moving : moving.united(session.selectedLinkedObjectIDs());
+    return kind == copying ? moving : session.withFollowers(moving);
 }
 
 void DocumentSession::MoveDrag::prepareSnapping(SnapScene& scene, GestureModifiers) {

@@ -11,7 +11,7 @@ DocumentSession::ResizeDrag::ResizeDrag(DocumentSession& session, Point view, Re
       frame(selection.directions()) {}
 
 IDSet DocumentSession::ResizeDrag::objectsNotToSnapTo() const {
-    return session.selectedIDs().united(session.selectedLinkedObjectIDs());
+    return session.withFollowers(session.selectedIDs());
 }
 
 bool DocumentSession::ResizeDrag::update(const Pointer& pointer) {

@@ -14,7 +14,9 @@ class DocumentSession::VertexDrag : public Drag {
                std::optional<UUID> clicked);
 
     std::string description() const override { return "Selecting vertices"; }
-    IDSet objectsNotToSnapTo() const override { return session.selectedIDs(); }
+    IDSet objectsNotToSnapTo() const override {
+        return session.withFollowers(session.selectedIDs());
+    }
     void prepareSnapping(SnapScene&, GestureModifiers) override;
     bool update(const Pointer&) override;
     void end(const Pointer&) override;

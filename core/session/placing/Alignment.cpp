@@ -71,15 +71,8 @@ std::optional<Rect> DocumentSession::alignmentReference(const AlignmentTarget& t
 // What an alignment may move: children of linked rectangles follow their parents.
 DrawingObjects DocumentSession::alignmentCandidates(const AlignmentTarget& target) const {
     IDSet fixed;
-    if (target.kind == AlignmentTarget::object) {
-        fixed =
-            committedObjectIndex().expandedToGroups({target.id}).united(linkedObjectIDs(target.id));
-        for (const auto& owner : objects())
-            if (owner.circularRepeat)
-                if (const IDSet members = owner.circularRepeat->members();
-                    members.contains(target.id))
-                    fixed = fixed.united(members);
-    }
+    if (target.kind == AlignmentTarget::object)
+        fixed = withFollowers(committedObjectIndex().expandedToGroups({target.id}));
     const IDSet wanted = selectedIDs().united(selectedLinkedObjectIDs()).subtracting(fixed);
     return objects().filtered([&](const auto& object) {
         return wanted.contains(object.id) && !object.concentricOuterID;

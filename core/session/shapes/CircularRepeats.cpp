@@ -90,7 +90,11 @@ void DocumentSession::promptForCircularCenter() {
 Point DocumentSession::snappedCircularCenter(Point point, GestureModifiers modifiers) {
     const Command command(*this);
     const Point center = snapping().pixel ? rounded(point) : point;
-    const SnapScene scene(selectableObjects(), artboard());
+    const auto repeat = selectedCircularRepeat();
+    const IDSet following = repeat ? repeat->copies.vector() : std::vector<UUID>();
+    const SnapScene scene(selectableObjects().filtered(
+                              [&](const auto& object) { return !following.contains(object.id); }),
+                          artboard());
     const Point offset = snapped({.points = {center}}, modifiers,
                                  [&](const auto& query) { return scene.snapPoint(query); });
     snapMatches = std::vector<SnapMatch>();  // nothing is being dragged

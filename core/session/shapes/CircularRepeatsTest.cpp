@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "core/geometry/Coordinates.h"
 #include "core/session/TestSession.h"
 
 namespace zerafin::test {
@@ -115,13 +116,38 @@ TEST(CircularRepeats, areAlignedAsOne) {
     const AlignmentTarget selection{AlignmentTarget::selection};
     EXPECT_FALSE(session.align(ArtworkAlignment::right, selection));  // one unit alone
     // One of the teeth can't stay where it is while the others move.
-    EXPECT_FALSE(session.align(ArtworkAlignment::left, AlignmentTarget{AlignmentTarget::object,
-                                                                       copies(session).front()}));
+    EXPECT_FALSE(session.align(ArtworkAlignment::left,
+                               AlignmentTarget{AlignmentTarget::object, copies(session).front()}));
     session.select(gear.united({id(2)}));
     ASSERT_TRUE(session.align(ArtworkAlignment::right, selection));
     session.select(gear);
     EXPECT_EQ(*session.selectionDisplayBounds(), box.translated(320 - box.maxX(), 0));
     EXPECT_EQ(session.selectedCircularRepeat()->center, (Point{280, 100}));
+}
+
+// Wherever the copies were, they go elsewhere.
+TEST(CircularRepeats, attractNothingThatChangesThem) {
+    TestSession session({object(1, EllipseGeometry{{285, 180, 30, 60}})});
+    session.setScaleSnap(false, {}, {});
+    session.setTool(EditorTool::selection);
+    session.select({id(1)});
+    ASSERT_TRUE(session.setCircularRepeat({300, 300}, 12, 360, false));
+    const auto drag = [&](Point from, Point way) {
+        session.beginGesture(from, {});
+        session.endGesture(from + way, {});
+        return session.objects()[0].bounds();
+    };
+    EXPECT_EQ(drag({300, 210}, {0, -10}), (Rect{285, 170, 30, 60}));
+    EXPECT_EQ(drag(*session.selectionHandlePosition(ResizeHandle::top), {0, 5}),
+              (Rect{285, 175, 30, 55}));
+    session.beginPointEditing(id(1));
+    EXPECT_EQ(drag({300, 175}, {0, 5}), (Rect{285, 180, 30, 50}));
+    session.endPointEditing();
+
+    session.select({id(1)});
+    const Point corner = session.objects()[3].snapPoints().front();
+    EXPECT_EQ(session.snappedCircularCenter(rounded(corner) + Point{3, 2}, {}),
+              rounded(corner) + Point(3, 2));
 }
 
 TEST(CircularRepeats, haveACentreOnWholePixels) {
