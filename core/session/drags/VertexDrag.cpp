@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "core/model/ReplacedObjects.h"
 #include "core/session/CanvasObjectIndex.h"
@@ -68,10 +69,6 @@ DocumentSession::VertexDrag::VertexDrag(DocumentSession& session, Point view, Sn
     copiedIDs = std::move(fresh);
 }
 
-void DocumentSession::VertexDrag::prepareSnapping(SnapScene& scene, GestureModifiers) {
-    if (!fixedEnd) scene.extraPoints = staying;  // a line needs a length
-}
-
 // ---- Where to
 
 // Along one axis, or a line to a multiple of 45°.
@@ -81,6 +78,18 @@ Point DocumentSession::VertexDrag::constrained(Point way) const {
         return constrainedToAngle(line + way, session.snapping().pixel) - line;
     }
     return std::abs(way.x) >= std::abs(way.y) ? Point{way.x, 0} : Point{0, way.y};
+}
+
+// The other points of the object. Those that meet become one, so small shapes would lose theirs to
+// the slightest drag, if it didn't have to come nearer to the other point than to the old place.
+std::vector<PathVertex> DocumentSession::VertexDrag::pointsToMeet(Point place) const {
+    std::vector<PathVertex> near;
+    if (fixedEnd) return near;  // a line needs a length
+    std::ranges::copy_if(staying, std::back_inserter(near), [&](const PathVertex& vertex) {
+        return kind == copyingVertices ||
+               length(vertex.position - place) < length(dragged.position - place);
+    });
+    return near;
 }
 
 DocumentSession::VertexDrag::Offset DocumentSession::VertexDrag::snappedOffset(
@@ -99,6 +108,7 @@ DocumentSession::VertexDrag::Offset DocumentSession::VertexDrag::snappedOffset(
     } else if (fixedEnd) {
         query.originalAngleLine = SnapSegment{dragged.position, fixedEnd->position};
     }
+    if (scene) scene->extraPoints = pointsToMeet(place + query.offset);
     const Point correction = snapped(std::move(query), modifiers);
     const bool meetsTarget =
         !isConstrained && std::ranges::any_of(session.snapMatches(), [](const SnapMatch& match) {
@@ -121,7 +131,14 @@ bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
 
     const auto matches = session.snapMatches();
     const std::string snapMessage = session.snapMessage();
-    auto result = edited(snappedOffset(exact, whole, pointer.modifiers));
+    const Offset offset = snappedOffset(exact, whole, pointer.modifiers);
+    auto result = edited(offset);
+    // What attracts may be an impossible place, and the pointer's own one not.
+    if (!result && length(whole - offset.way) * session.zoom() >= clickDistance) {
+        session.snapMatches = std::vector<SnapMatch>();
+        session.snapMessage = "";
+        result = edited({whole});
+    }
     if (!result) {  // the last possible place stays, with what it has snapped to
         session.snapMatches = matches;
         session.snapMessage = snapMessage;

@@ -17,7 +17,6 @@ class DocumentSession::VertexDrag : public Drag {
     IDSet objectsNotToSnapTo() const override {
         return session.withFollowers(session.selectedIDs());
     }
-    void prepareSnapping(SnapScene&, GestureModifiers) override;
     bool update(const Pointer&) override;
     void end(const Pointer&) override;
 
@@ -27,6 +26,7 @@ class DocumentSession::VertexDrag : public Drag {
         bool isExact = false;  // it meets a target or an angle; whole pixels don't matter then
     };
     Point constrained(Point way) const;
+    std::vector<PathVertex> pointsToMeet(Point place) const;
     Offset snappedOffset(Point exact, Point whole, GestureModifiers);
     std::optional<DrawingObject> edited(const Offset&) const;
 

@@ -272,6 +272,20 @@ TEST(PointEditing, weldsPointsThatAreDroppedOnOthers) {
     EXPECT_EQ(session.objects()[0].geometry.vertices().back().position, (Point{200.5, 50}));
 }
 
+TEST(PointEditing, keepsPointsApartInSmallShapes) {
+    const struct {
+        Point way;
+        std::size_t pointCount;
+    } cases[] = {{{-3, 0}, 4}, {{0, 2}, 4}, {{-2, -3}, 4}, {{5, 0}, 3}};
+    for (const auto& c : cases) {
+        PointSession session({rectangle(1, {100, 100, 6, 6})});
+        session.setSnap(SnapKind::point, true);
+        session.beginPointEditing(id(1));
+        session.drag({100, 100}, Point{100, 100} + c.way);
+        EXPECT_EQ(session.points().size(), c.pointCount);
+    }
+}
+
 TEST(PointEditing, dragsCopiesOut) {
     PointSession session({rectangle(1, {100, 100, 100, 50})});
     const auto before = session.objects();
@@ -319,7 +333,7 @@ TEST(PointEditing, keepsTheLastPossiblePlace) {
          {1},
          none,
          {200, 100},
-         {150, 100},
+         {103, 100},
          {100, 100},
          {60, 100}},
         {"the same with Shift",
@@ -330,14 +344,14 @@ TEST(PointEditing, keepsTheLastPossiblePlace) {
          {103, 100},
          {100, 100},
          {97, 100}},
-        {"a box's top", box, {0, 1}, none, {200, 100}, {200, 130}, {200, 150}, {200, 180}},
-        {"a curve's end", curve, {1}, none, {200, 100}, {150, 100}, {100, 100}, {60, 100}},
+        {"a box's top", box, {0, 1}, none, {200, 100}, {200, 147}, {200, 150}, {200, 180}},
+        {"a curve's end", curve, {1}, none, {200, 100}, {103, 100}, {100, 100}, {60, 100}},
         {"a line in a path",
          CompoundPath{.lines = {line({30.1, 100}, {101.5, 100})}},
          {1},
          none,
          {101.5, 100},
-         {71.5, 100},
+         {33.5, 100},
          {30.1, 100},
          {0.5, 100}},
     };
