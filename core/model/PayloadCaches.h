@@ -19,18 +19,27 @@ namespace zerafin {
 template <class Opened>
 class OpenedPayloads {
   public:
-    explicit OpenedPayloads(std::size_t maximumCost) : opened(maximumCount, maximumCost) {}
+    // `heldBytes` tells how much memory something takes by now.
+    OpenedPayloads(std::size_t maximumBytes, std::size_t (*heldBytes)(const Opened&))
+        : opened(SIZE_MAX, maximumBytes), heldBytes(heldBytes) {}
 
     // Failures are not kept.
     template <class Open>
     std::optional<Opened> find(const Data& data, Open open) {
         const std::shared_ptr<Payload> payload = payloadOf(data);
         const std::lock_guard turn(payload->opening);  // other threads wait for what is being made
-        if (auto known = opened.find(payload.get())) return known;
+        std::optional<Opened> found = opened.find(payload.get());
         // What is opened has bytes of its own: it may hold them, and mustn't keep the payload.
-        const std::optional<Opened> made = open(Data(data.span()));
-        if (made) opened.store(payload.get(), *made, data.size() + decodedSize(*made));
-        return made;
+        if (!found) found = open(Data(data.span()));
+        // Also what was known: it has grown since, when it was drawn.
+        if (found) opened.store(payload.get(), *found, heldBytes(*found));
+        return found;
+    }
+
+    // False also for bytes that weren't asked for yet, though equal ones may have been.
+    bool holds(const Data& data) {
+        const auto known = std::dynamic_pointer_cast<Payload>(data.companion());
+        return known && opened.find(known.get());
     }
 
   private:
@@ -58,15 +67,8 @@ class OpenedPayloads {
         return payload;
     }
 
-    static std::size_t decodedSize(const auto& opened) {
-        if constexpr (requires { opened.byteCount(); })
-            return opened.byteCount();
-        else
-            return 0;
-    }
-
-    static constexpr std::size_t maximumCount = 64;
     Cache<const Payload*, Opened> opened;
+    std::size_t (*const heldBytes)(const Opened&);
     std::mutex mutex;
     std::unordered_map<std::string, std::weak_ptr<Payload>> payloads;  // by their digests
 };

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/model/PayloadCaches.h"
+#include "platform/pages/PageMemory.h"
 
 namespace zerafin {
 namespace {
@@ -19,6 +20,11 @@ std::optional<PDFPage> onlyPage(const Data& data) {
     const auto document = PDFDocument::open(data);
     if (!document || document->isEncrypted() || document->pageCount() != 1) return std::nullopt;
     return document->page(1);
+}
+
+std::size_t heldBytes(const PDFPage& page) {
+    constexpr std::size_t leastBytes = 128 << 10;  // of the smallest page, once it was drawn
+    return leastBytes + page.document().data().size() + bytesForDrawing(page.document());
 }
 
 bool holdsPage(const Data& data) {
@@ -44,7 +50,7 @@ bool PreservedPDF::isValid() const {
 
 std::optional<PDFPage> PreservedPDF::loadPage() const {
     // Never destroyed: what documents need for closing may be gone by then.
-    static auto& opened = *new OpenedPayloads<PDFPage>(128 << 20);
+    static auto& opened = *new OpenedPayloads<PDFPage>(256 << 20, heldBytes);
     return opened.find(data, onlyPage);
 }
 

@@ -1,9 +1,14 @@
 #include "core/model/ReferenceImage.h"
 
 #include <cmath>
+#include <semaphore>
+#include <thread>
 
 #include "core/model/PayloadCaches.h"
+#include "core/model/PreparedPictures.h"
+#include "platform/base/Parallel.h"
 #include "platform/draw/BitmapContext.h"
+#include "platform/draw/ReducedImage.h"
 
 namespace zerafin {
 namespace {
@@ -18,6 +23,23 @@ std::optional<Size> measure(const Data& data) {
         std::int64_t{header->width} * header->height > maximumPixels)
         return std::nullopt;
     return Size{double(header->uprightWidth()), double(header->uprightHeight())};
+}
+
+// Never destroyed: pictures may outlive statics.
+auto& openedPictures() {
+    constexpr std::size_t maximumBytes = 1 << 30;  // fourteen of 12 megapixels
+    static auto& opened = *new OpenedPayloads<Image>(maximumBytes, heldBytes);
+    return opened;
+}
+
+std::optional<Image> decode(const Data& data) {
+    // It takes much memory, so no more begin than can go on at once.
+    static std::counting_semaphore<> places(std::max(std::thread::hardware_concurrency(), 1u));
+    const struct Place {
+        Place() { places.acquire(); }
+        ~Place() { places.release(); }
+    } place;
+    return Image::decode(data);
 }
 
 }  // namespace
@@ -37,10 +59,13 @@ std::string ReferenceImage::refusalReason(const Data& data) {
 }
 
 std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
-    static auto& opened = *new OpenedPayloads<Image>(512 << 20);  // pictures may outlive statics
-    return opened.find(data, [&](const Data& bytes) {
-        return pixelSize(data) ? Image::decode(bytes) : std::nullopt;
-    });
+    return openedPictures().find(
+        data, [&](const Data& bytes) { return pixelSize(data) ? decode(bytes) : std::nullopt; });
+}
+
+void preparePictures(std::vector<Data> files) {
+    std::erase_if(files, [](const Data& file) { return openedPictures().holds(file); });
+    inParallel(files.size(), 1, [&](std::size_t i) { ReferenceImage::cachedImage(files[i]); });
 }
 
 Rect ReferenceImage::placement(Size pixels, Size artboard) {

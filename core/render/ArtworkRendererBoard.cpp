@@ -3,6 +3,7 @@
 #include <functional>
 #include <new>
 
+#include "core/model/PreparedPictures.h"
 #include "core/render/ArtworkRenderer.h"
 #include "platform/base/Parallel.h"
 
@@ -41,6 +42,11 @@ class ObjectsDrawing {
 
     // False when memory was missing for some.
     bool draw(DrawingContext& context) const {
+        // Those for which memory is missing now are tried again, one after the other.
+        drawIfPossible([&] {
+            preparePictures(pictureFiles(visible(context)));
+            return true;
+        });
         bool isComplete = true;
         for (std::size_t start = 0, end; start < objects.size(); start = end) {
             end = start;
@@ -61,6 +67,14 @@ class ObjectsDrawing {
         Rect all = Rect::null();
         for (std::size_t i = start; i < end; i++) all = all.united(bounds[i]);
         return all;
+    }
+
+    std::vector<Data> pictureFiles(const Rect& area) const {
+        std::vector<Data> files;
+        for (std::size_t i = 0; i < objects.size(); i++)
+            if (const auto* picture = objects[i].geometry.as<ReferenceImage>())
+                if (bounds[i].intersects(area)) files.push_back(picture->data);
+        return files;
     }
 
     // What the context can show, and a pixel more: edges may be moved onto pixels.

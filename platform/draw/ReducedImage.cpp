@@ -101,6 +101,11 @@ void ReducedImage::makeRow(const Image& image, const ColorConversion& conversion
     invertInks(kind.target.model(), std::span(to - rowBytes, rowBytes));
 }
 
+std::size_t ReducedImage::byteCount() const {
+    return std::ranges::count_if(bands, [](const Band& band) { return band.isMade.load(); }) *
+           bandHeight * rowBytes;
+}
+
 std::shared_ptr<ReducedImage> ReducedImages::find(const Image& image,
                                                   const ReducedImage::Kind& kind) {
     constexpr std::size_t maximumCount = 3;
@@ -109,6 +114,18 @@ std::shared_ptr<ReducedImage> ReducedImages::find(const Image& image,
     if (known != kept.end()) return *known;
     if (kept.size() == maximumCount) kept.erase(kept.begin());
     return kept.emplace_back(std::make_shared<ReducedImage>(image, kind));
+}
+
+std::size_t ReducedImages::byteCount() {
+    const std::lock_guard lock(mutex);
+    std::size_t bytes = 0;
+    for (const auto& made : kept) bytes += made->byteCount();
+    return bytes;
+}
+
+std::size_t heldBytes(const Image& image) {
+    return image.byteCount() + image.reduced().byteCount() +
+           (image.jpeg() ? image.jpeg()->bytes.size() : 0);
 }
 
 }  // namespace zerafin

@@ -32,6 +32,7 @@ class ReducedImage {
         return unchanged ? unchanged + y * rowBytes
                          : bands[y / bandHeight].pixels.data() + y % bandHeight * rowBytes;
     }
+    std::size_t byteCount() const;  // of the rows made so far
 
   private:
     static constexpr int bandHeight = 32;
@@ -55,10 +56,14 @@ class ReducedImage {
 class ReducedImages {
   public:
     std::shared_ptr<ReducedImage> find(const Image&, const ReducedImage::Kind&);
+    std::size_t byteCount();
 
   private:
     std::mutex mutex;
     std::vector<std::shared_ptr<ReducedImage>> kept;  // the newest last
 };
+
+// All that is in memory of a picture: it grows while it is drawn.
+std::size_t heldBytes(const Image&);
 
 }  // namespace zerafin

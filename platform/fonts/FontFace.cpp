@@ -321,8 +321,14 @@ FontFace::Glyph FontFace::glyph(GlyphID id) const {
         const std::lock_guard lock(readerMutex);
         glyph = loadGlyph(id);
     }
+    if (glyph.outline) outlineBytes += glyph.outline->elements().size_bytes();
     glyphs.store(id, glyph);
     return glyph;
+}
+
+std::size_t FontFace::byteCount() const {
+    constexpr std::size_t readers = 32 << 10;  // what FreeType and HarfBuzz keep, mostly
+    return readers + hb_blob_get_length(blob.get()) + outlineBytes;
 }
 
 double FontFace::advance(GlyphID id) const {

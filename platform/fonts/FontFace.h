@@ -4,6 +4,7 @@
 #include FT_FREETYPE_H
 #include <harfbuzz/hb.h>
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -58,6 +59,8 @@ class FontFace {
     std::vector<Font::Axis> variations() const;
     bool permitsEditableEmbedding() const;
     std::optional<Font::File> file() const;
+    // Of the file and the outlines read so far.
+    std::size_t byteCount() const;
 
     hb_font_t* shaper() const { return font.get(); }
 
@@ -91,6 +94,7 @@ class FontFace {
     mutable std::mutex
         readerMutex;  // recursive use is avoided by the load… functions, which expect it held
     mutable Cache<GlyphID, Glyph> glyphs{4096};
+    mutable std::atomic<std::size_t> outlineBytes = 0;
 };
 
 }  // namespace zerafin

@@ -23,10 +23,15 @@ std::vector<GlyphID> takeMap(int* map, int count) {
     return glyphs;
 }
 
+// Large files that serve many pages.
 std::optional<Font> fontFile(const std::string& path) {
+    static auto& opened = *new Cache<std::string, Font>(16);
+    if (auto known = opened.find(path)) return known;
     std::ifstream stream(path, std::ios::binary);
     const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-    return Font::fromData(Data(bytes), 1);
+    const auto font = Font::fromData(Data(bytes), 1);
+    if (font) opened.store(path, *font);
+    return font;
 }
 
 // Of the kind that the file describes.

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/fonts/Font.h"
+#include "platform/fonts/FontFace.h"
 
 namespace zerafin {
 
@@ -20,6 +20,9 @@ class PageFont {
     // `room` is the width that the file has for it.
     std::optional<Path> outline(CharCode, std::span<const Unicode> text, double room,
                                 const AffineTransform& placement) const;
+
+    // Installed fonts are shared by all pages.
+    std::size_t byteCount() const { return isSubstitute ? 0 : font.face()->byteCount(); }
 
   private:
     explicit PageFont(Font font) : font(std::move(font)) {}

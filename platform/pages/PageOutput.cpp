@@ -6,6 +6,7 @@
 
 #include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
+#include "platform/draw/ReducedImage.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/FlatContours.h"
@@ -136,7 +137,7 @@ struct PictureKey {
 
 // The decoded pictures of all open documents: some hold one, others hundreds.
 auto& keptPictures() {
-    constexpr std::size_t maximumBytes = 384 << 20;  // eight of 12 megapixels
+    constexpr std::size_t maximumBytes = 512 << 20;  // eight of 12 megapixels
     static auto& pictures = *new Cache<PictureKey, Image, PictureKey::Hash>(SIZE_MAX, maximumBytes);
     return pictures;
 }
@@ -146,6 +147,12 @@ auto& keptPictures() {
 PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
 PageOutput::~PageOutput() {
     keptPictures().removeIf([&](const PictureKey& key) { return key.owner == this; });
+}
+
+std::size_t PageOutput::byteCount() const {
+    std::size_t bytes = 0;
+    for (const auto& [id, font] : fonts) bytes += font ? font->byteCount() : 0;
+    return bytes;
 }
 
 void PageOutput::draw(Bitmap& bitmap, bool isGroup, bool knocksOut,
@@ -367,12 +374,12 @@ void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
     if (!image) {
         image = read();
         if (!image) return;
-        if (canBeKept) keptPictures().store(key, *image, image->byteCount());
     }
     const SavedState outer(*canvas);
     if (use.hasOwnMask) canvas->removeSoftMask();
     useFill(state);
     placePicture(*image, use.interpolate);
+    if (canBeKept) keptPictures().store(key, *image, heldBytes(*image));
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,

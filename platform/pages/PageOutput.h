@@ -29,6 +29,9 @@ class PageOutput final : public OutputDev {
     void draw(Bitmap&, bool isGroup, bool knocksOut, const std::optional<ColorSpace>&,
               const std::function<void()>& interpret);
 
+    // Without the decoded pictures, of which those of all pages together have a limit.
+    std::size_t byteCount() const;
+
   private:
     bool upsideDown() override { return false; }
     bool useDrawChar() override { return true; }

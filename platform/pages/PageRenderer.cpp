@@ -6,7 +6,9 @@
 
 #include <mutex>
 
+#include "platform/pages/PageMemory.h"
 #include "platform/pages/PageOutput.h"
+#include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
 
@@ -41,6 +43,8 @@ class PageRenderer {
         });
     }
 
+    std::size_t byteCount() const { return output ? output->byteCount() : 0; }
+
   private:
     const Data data;
     PDFDoc file;
@@ -61,6 +65,11 @@ void preparePoppler() {
 }
 
 }  // namespace
+
+std::size_t bytesForDrawing(const PDFDocument& document) {
+    const DocumentTurn turn(document);
+    return document.renderer() ? document.renderer()->byteCount() : 0;
+}
 
 // Cut at the page's crop box. A page that can't be drawn leaves nothing.
 void Bitmap::draw(const PDFPage& page) {
