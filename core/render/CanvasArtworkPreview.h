@@ -10,8 +10,8 @@
 namespace zerafin {
 
 // Draws boards on a canvas, frame after frame, as ArtworkRenderer does, but keeps a picture of each
-// and draws again only what is no longer right. One for each canvas, on one thread. What it
-// draws is a picture, also in a PDF: printing takes PDFExporter.
+// and draws again only what is no longer right. One for each canvas, on one thread. What it draws
+// is a picture, also in a PDF: printing takes PDFExporter.
 class CanvasArtworkPreview {
   public:
     struct Board {
