@@ -45,6 +45,9 @@ bool raiseToMinimumSize(NativeDocumentContent& content) {
     return true;
 }
 
+// Whose host is running its `onChange`.
+const DocumentSession* informed = nullptr;
+
 }  // namespace
 
 DocumentSession::DocumentSession(Setup setup)
@@ -71,8 +74,8 @@ DocumentSession::DocumentSession(Setup setup)
 
 DocumentSession::~DocumentSession() = default;
 
-void DocumentSession::withCanvasSelectionFeedback(const std::function<void()>& action,
-                                                  const std::function<void()>& present) {
+void DocumentSession::withCanvasSelectionFeedback(std::function<void()> action,
+                                                  std::function<void()> present) {
     const IDSet before = selectedIDs();
     observation.batch([&] {
         action();
@@ -88,9 +91,14 @@ DocumentSession::Command::Command(DocumentSession& session)
 
 DocumentSession::Command::~Command() {
     if (--session.runningCommands > 0) return;
-    const bool isAsked = std::exchange(session.mustNotify, false);
-    if ((isAsked || session.observation.changeCount() != changesBefore) && session.onChange)
-        session.onChange();
+    // Of its own commands in `onChange`, a host only hears when they have changed something.
+    // Otherwise it might hear for ever.
+    const bool isAsked = std::exchange(session.mustNotify, false) && informed != &session;
+    if (!isAsked && session.observation.changeCount() == changesBefore) return;
+    const auto* informedBefore = std::exchange(informed, &session);
+    // A copy, for it may replace itself, and even end the session.
+    if (const auto onChange = session.onChange) onChange();
+    informed = informedBefore;
 }
 
 NativeDocumentContent DocumentSession::documentContent() const {

@@ -107,16 +107,18 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Observing
 
-    std::function<void()> onChange;  // must not throw
+    // Must not throw. It may run commands, replace itself and end the session.
+    std::function<void()> onChange;
 
     // Runs the body and calls `changed` once, before the first change of anything that it read.
+    // That is in the middle of a command, so `changed` only notes what is to be done, or tracks
+    // anew.
     [[nodiscard]] std::shared_ptr<Observation::Watch> track(const std::function<void()>& body,
                                                             std::function<void()> changed) {
         return observation.track(body, std::move(changed));
     }
     // Runs an action, and `present` when the action has changed the selection.
-    void withCanvasSelectionFeedback(const std::function<void()>& action,
-                                     const std::function<void()>& present);
+    void withCanvasSelectionFeedback(std::function<void()> action, std::function<void()> present);
 
     // ---- The document
 
@@ -365,8 +367,7 @@ class DocumentSession : public PaletteCommands {
     // A press, the moves after it, and the release. Without a drag the last two do nothing.
     CanvasPressResult pressCanvas(Point view, const CanvasPress&);
     // `presentArtboard` is called when an artboard begins to move.
-    void updateGesture(Point view, GestureModifiers,
-                       const std::function<void()>& presentArtboard = {});
+    void updateGesture(Point view, GestureModifiers, std::function<void()> presentArtboard = {});
     void endGesture(Point view, GestureModifiers);
     // Whenever a key goes down or up.
     void updateModifiers(GestureModifiers);
@@ -746,6 +747,7 @@ class DocumentSession : public PaletteCommands {
         DocumentSession& session;
         const std::uint64_t changesBefore;
     };
+    friend class PaletteEditingSession;  // its commands count as one with those on the document
     int runningCommands = 0;
     void notify() { mustNotify = true; }  // within a command: also when nothing has changed
     bool mustNotify = false;

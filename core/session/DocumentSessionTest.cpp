@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <memory>
+
 #include "core/color/TestColors.h"
 #include "core/session/TestSession.h"
 
@@ -105,6 +107,23 @@ TEST(DocumentSession, tellsTheHostOnceAndWithTheHintUpToDate) {
         session.onChange = nullptr;
         EXPECT_EQ(told, std::vector{c.status});
     }
+}
+
+TEST(DocumentSession, letsOnChangeRunCommandsReplaceItselfAndEndTheSession) {
+    auto session = std::make_unique<TestSession>();
+    int calls = 0;
+    session->onChange = [&, canary = std::string(100, 'x')] {
+        ++calls;
+        session->cancelGesture();  // changes nothing
+        EXPECT_FALSE(session->renameLayer(id(9), ""));
+        session->onChange = [&] { session.reset(); };
+        EXPECT_EQ(canary, std::string(100, 'x'));
+    };
+    session->setZoom(2, {});
+    EXPECT_EQ(calls, 1);
+    ASSERT_TRUE(session);
+    EXPECT_TRUE(session->addLayer());
+    EXPECT_FALSE(session);
 }
 
 TEST(DocumentSession, canSaveWithAsManyProfilesAsAFileHolds) {

@@ -137,7 +137,7 @@ std::shared_ptr<DocumentSession::Drag> DocumentSession::dragOfObject(const Drawi
 // ---- Move
 
 void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
-                                    const std::function<void()>& presentArtboard) {
+                                    std::function<void()> presentArtboard) {
     const Command command(*this);
     if (!view.isFinite()) return;
     if (pendingArtboardMove()) {

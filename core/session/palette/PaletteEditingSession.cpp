@@ -4,6 +4,18 @@
 
 namespace zerafin {
 
+// Stands first in every command: the document's host is told when all is done, for it may end this
+// session.
+class PaletteEditingSession::Telling {
+  public:
+    explicit Telling(std::shared_ptr<DocumentSession> session)
+        : document(std::move(session)), command(*document) {}
+
+  private:
+    const std::shared_ptr<DocumentSession> document;
+    const DocumentSession::Command command;
+};
+
 PaletteColorImportError::PaletteColorImportError(Reason reason)
     : std::runtime_error(
           reason == readOnly
@@ -23,34 +35,35 @@ PaletteEditingSession::~PaletteEditingSession() {
 bool PaletteEditingSession::applyPaletteMutation(const PaletteMutation& mutation) {
     const auto result = mutation.applying(palette());
     if (!result) return false;
+    const Telling telling(document);
     if (result->palette != palette()) change(result->palette, result->actionName);
-    showInDocument();
     finishChange();
     return true;
 }
 
 void PaletteEditingSession::change(DocumentPalette next, const std::string& actionName) {
-    history.registerStep(actionName, [this, old = palette(), actionName] {
-        change(old, actionName);
-        showInDocument();
-    });
+    history.registerStep(actionName,
+                         [this, old = palette(), actionName] { change(old, actionName); });
     palette = std::move(next);
     ++revision.edit();
 }
 
 int PaletteEditingSession::importColors(std::span<const std::uint8_t> nativeDocument) {
     if (palette().isReadOnly()) throw PaletteColorImportError(PaletteColorImportError::readOnly);
-    const auto count = [&] {
-        return static_cast<int>(palette().swatches.size() + palette().gradientSwatches.size());
+    const auto count = [](const DocumentPalette& colors) {
+        return static_cast<int>(colors.swatches.size() + colors.gradientSwatches.size());
     };
     const auto file = NativeDocumentFormat::decodeFile(nativeDocument);
-    const int before = count();
-    if (!applyPaletteMutation({PaletteMutation::ImportColors{file.content.palette}}))
-        throw PaletteColorImportError(PaletteColorImportError::tooManySwatches);
-    return count() - before;
+    const PaletteMutation mutation{PaletteMutation::ImportColors{file.content.palette}};
+    const auto imported = mutation.applying(palette());
+    if (!imported) throw PaletteColorImportError(PaletteColorImportError::tooManySwatches);
+    const int added = count(imported->palette) - count(palette());
+    applyPaletteMutation(mutation);
+    return added;
 }
 
 void PaletteEditingSession::step(void (UndoManager::*step)()) {
+    const Telling telling(document);
     (history.*step)();
     finishChange();
 }
@@ -64,6 +77,7 @@ void PaletteEditingSession::redo() {
 }
 
 bool PaletteEditingSession::commit() {
+    const Telling telling(document);
     const DocumentPalette current = document->palette();
     if (hasChanges() && current != palette() &&
         (current != initialPalette() || !document->commitPalette(palette())))
@@ -73,6 +87,7 @@ bool PaletteEditingSession::commit() {
 }
 
 void PaletteEditingSession::cancel() {
+    const Telling telling(document);
     startFrom(initialPalette());
 }
 
@@ -81,19 +96,16 @@ void PaletteEditingSession::startFrom(DocumentPalette start) {
     palette = std::move(start);
     history.removeAllActions();
     ++revision.edit();
-    showInDocument();
     finishChange();
 }
 
-void PaletteEditingSession::showInDocument() {
-    document->setPalettePreview(hasChanges() ? std::optional(palette()) : std::nullopt,
-                                initialPalette());
-}
-
+// Stands last: `onChange` may end this session.
 void PaletteEditingSession::finishChange() {
     canUndo = history.canUndo();
     canRedo = history.canRedo();
-    if (onChange) onChange();
+    document->setPalettePreview(hasChanges() ? std::optional(palette()) : std::nullopt,
+                                initialPalette());
+    if (const auto told = onChange) told();
 }
 
 }  // namespace zerafin

@@ -65,9 +65,9 @@ class PaletteEditingSession : public PaletteCommands {
     const DocumentPalette& editedPalette() const override { return palette(); }
 
   private:
+    class Telling;
     void change(DocumentPalette, const std::string& actionName);
     void step(void (UndoManager::*)());
-    void showInDocument();
     void startFrom(DocumentPalette);
     void finishChange();
 

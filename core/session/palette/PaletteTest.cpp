@@ -90,5 +90,20 @@ TEST(PaletteEditingSession, showsItsEditsAndMakesOneStep) {
     EXPECT_EQ(document->displayedObject(id(1))->appearance.fill, Paint(SolidPaint{blue, id(1)}));
 }
 
+// Whichever of the two tells its host.
+TEST(PaletteEditingSession, mayEndWhileItTellsOfAChange) {
+    for (const bool documentTells : {false, true})
+        for (const auto command : {&PaletteEditingSession::undo, &PaletteEditingSession::cancel}) {
+            const auto document = std::make_shared<TestSession>();
+            document->replacePalette(threeColors());
+            auto editing = std::make_unique<PaletteEditingSession>(document);
+            editing->deleteSwatch(id(1));
+            (documentTells ? document->onChange : editing->onChange) = [&] { editing.reset(); };
+            (*editing.*command)();
+            EXPECT_FALSE(editing);
+            EXPECT_EQ(document->palette(), threeColors());
+        }
+}
+
 }  // namespace
 }  // namespace zerafin::test
