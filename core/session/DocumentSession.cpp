@@ -89,6 +89,12 @@ DocumentSession::Command::Command(DocumentSession& session)
     ++session.runningCommands;
 }
 
+DocumentSession::Attempt::Attempt(DocumentSession& session) : Command(session) {
+    // What a running drag says stays, and so does what a host is just being told.
+    if (session.runningCommands == 1 && !session.isInteracting() && informed != &session)
+        session.message = "";
+}
+
 DocumentSession::Command::~Command() {
     if (--session.runningCommands > 0) return;
     // Of its own commands in `onChange`, a host only hears when they have changed something.

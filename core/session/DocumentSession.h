@@ -715,6 +715,11 @@ class DocumentSession : public PaletteCommands {
     bool takesNewObjects();
     static constexpr char noEditableLayer[] =
         "Active layer is hidden or locked · choose an editable layer to draw";
+    static constexpr char noMoreArtboards[] = "This document has 256 artboards.";
+    static constexpr char notInPalette[] = "This paint must be in the active palette.";
+    static constexpr char tooLarge[] = "This number is too large.";
+    static constexpr char notWholeFrom0[] = "Use a whole number of at least 0.";
+    static constexpr char notWholeFrom1[] = "Use a whole number of at least 1.";
     // Throws NativeDocumentError for what can't be saved and opened again.
     void requireSavable(const NativeDocumentContent& edited, const Snapshot& before);
     // The same as a question. The status says why not.
@@ -746,6 +751,12 @@ class DocumentSession : public PaletteCommands {
       private:
         DocumentSession& session;
         const std::uint64_t changesBefore;
+    };
+    // The same for commands that may be refused before they do anything. The sentence of an earlier
+    // refusal is taken away: it would seem to explain this one.
+    class Attempt : Command {
+      public:
+        explicit Attempt(DocumentSession&);
     };
     friend class PaletteEditingSession;  // its commands count as one with those on the document
     int runningCommands = 0;
@@ -918,10 +929,12 @@ class DocumentSession : public PaletteCommands {
     bool setStackingPosition(double);
     bool commitMove(Point offset, std::string actionName);
     struct TransformNeeds {
-        const char *noImages, *noLinks;  // sentences for the user
+        // Sentences for the user; null where these are allowed.
+        const char *noImages = nullptr, *noLinks = nullptr;
         bool allowsGroupedImages = false;
     };
     std::optional<std::string> transformUnavailableReason(const TransformNeeds&) const;
+    std::optional<std::string> repeatUnavailableReason() const;
     bool commitTransform(const RepeatOperation&, std::string actionName);
     // The objects with an operation done once to the selected ones. Nothing when one of them would
     // become invalid.

@@ -109,6 +109,38 @@ TEST(DocumentSession, tellsTheHostOnceAndWithTheHintUpToDate) {
     }
 }
 
+TEST(DocumentSession, explainsOnlyTheLastRefusal) {
+    const std::string hint = "Click to select · Drag handles to resize";
+    const struct {
+        const char* name;
+        std::function<bool(DocumentSession&)> run;
+        std::string status;
+    } cases[] = {
+        {"opacity", [](auto& s) { return s.setOpacity(150); }, "Use a number from 0 to 100."},
+        {"stroke weight", [](auto& s) { return s.setStrokeValue(StrokeField::weight, 0.5); },
+         "Use a whole number of at least 1."},
+        {"nothing to say", [](auto& s) { return s.unlockObject(id(1)); }, hint},
+        {"nothing to say of guides", [](auto& s) { return s.deleteGuide(id(9)); }, hint},
+        {"group", [](auto& s) { return s.groupSelection(); },
+         "Select two or more objects or groups."},
+        {"repeat", [](auto& s) { return s.repeatLastTransform(); },
+         "There is no transform to repeat."},
+    };
+    TestSession session({rectangle(1, {0, 0, 100, 100})});
+    session.setTool(EditorTool::selection);
+    session.select({id(1)});
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_FALSE(session.setGeometry(GeometryField::width, 0));
+        session.updateModifiers({});  // the key comes up, the pointer moves
+        session.updateGesture({50, 50}, {});
+        session.scroll({1, 1});
+        EXPECT_EQ(session.status(), "This size is too small.");
+        EXPECT_FALSE(c.run(session));
+        EXPECT_EQ(session.status(), c.status);
+    }
+}
+
 TEST(DocumentSession, letsOnChangeRunCommandsReplaceItselfAndEndTheSession) {
     auto session = std::make_unique<TestSession>();
     int calls = 0;

@@ -15,6 +15,8 @@ namespace zerafin {
 
 namespace {
 
+constexpr char notAPercentage[] = "Use a number from 0 to 100.";
+
 bool isPercentage(double value) {
     return value >= 0 && value <= 100;
 }
@@ -142,9 +144,8 @@ bool DocumentSession::applyAppearanceEdit(const AppearanceEdit& edit, std::strin
         remember(edit);
         return true;
     }
-    if (!canPaintSelection() ||
-        !commitObjects(selectedIDs(), edit.changeObject, std::move(actionName)))
-        return false;
+    if (!canPaintSelection()) return refuse("Images and preserved pages keep their colors.");
+    if (!commitObjects(selectedIDs(), edit.changeObject, std::move(actionName))) return false;
     remember(edit);
     return true;
 }
@@ -158,14 +159,16 @@ bool DocumentSession::canPaintSelection() const {
 }
 
 bool DocumentSession::setPaint(PaintChannel channel, Paint paint) {
-    if (!permitsPaint(paint) || (channel == PaintChannel::fill && !appearanceSupportsFill()))
-        return false;
+    const Attempt attempt(*this);
+    if (!permitsPaint(paint)) return refuse(notInPalette);
+    if (channel == PaintChannel::fill && !appearanceSupportsFill())
+        return refuse("This artwork has no fill.");
     return applyAppearanceEdit(AppearanceEdit::paint(channel, paint),
                                "Set " + std::string(rawValue(channel)));
 }
 
 bool DocumentSession::setStrokeValue(StrokeField field, double value) {
-    if (!isWholeFrom(1, value)) return false;
+    if (!isWholeFrom(1, value)) return refuse(notWholeFrom1);
     return applyAppearanceEdit(field == StrokeField::weight
                                    ? AppearanceEdit::strokeWeight(value)
                                    : AppearanceEdit::strokeValue(field, value),
@@ -173,7 +176,8 @@ bool DocumentSession::setStrokeValue(StrokeField field, double value) {
 }
 
 bool DocumentSession::setStrokePatternValue(StrokeField field, double value) {
-    if (field == StrokeField::weight || !isWholeFrom(0, value)) return false;
+    if (field == StrokeField::weight) return false;
+    if (!isWholeFrom(0, value)) return refuse(notWholeFrom0);
     return applyAppearanceEdit(AppearanceEdit::strokePatternValue(field, value),
                                "Set Stroke " + std::string(rawValue(field)));
 }
@@ -187,7 +191,7 @@ bool DocumentSession::setStrokeDashed(bool dashed) {
 }
 
 bool DocumentSession::setOpacity(double percent) {
-    if (!isPercentage(percent)) return false;
+    if (!isPercentage(percent)) return refuse(notAPercentage);
     if (appearanceEditsSelection()) return setObjectOpacity(percent);
     return applyAppearanceEdit(AppearanceEdit::opacity(percent), "Set Opacity");
 }
@@ -207,7 +211,8 @@ std::optional<std::string> DocumentSession::objectOpacityUnavailableReason() con
 bool DocumentSession::setObjectOpacity(double percent) {
     const Command command(*this);
     cancelGesture();
-    if (!isPercentage(percent) || objectOpacityUnavailableReason()) return false;
+    if (!isPercentage(percent)) return refuse(notAPercentage);
+    if (const auto reason = objectOpacityUnavailableReason()) return refuse(*reason);
     const auto edit = AppearanceEdit::opacity(percent);
     if (!commitObjects(selectedIDs().united(selectedLinkedObjectIDs()), edit.changeObject,
                        "Set Opacity"))
@@ -217,10 +222,10 @@ bool DocumentSession::setObjectOpacity(double percent) {
 }
 
 bool DocumentSession::setObjectBlendMode(ArtworkBlendMode mode) {
-    return !objectOpacityUnavailableReason() &&
-           commitObjects(
-               selectedIDs().united(selectedLinkedObjectIDs()),
-               [&](auto& object) { object.appearance.setBlendMode(mode); }, "Set Blend Mode");
+    if (const auto reason = objectOpacityUnavailableReason()) return refuse(*reason);
+    return commitObjects(
+        selectedIDs().united(selectedLinkedObjectIDs()),
+        [&](auto& object) { object.appearance.setBlendMode(mode); }, "Set Blend Mode");
 }
 
 // The lightest or darkest swatch, as far as their lightness is known.
@@ -243,7 +248,7 @@ bool DocumentSession::canApplyFillExtremum() const {
 }
 
 bool DocumentSession::applyFillExtremum(bool lightest) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!canApplyFillExtremum()) return false;
     const double level = lightest ? 1 : 0;
     const Paint paint =

@@ -33,7 +33,7 @@ bool DocumentSession::canBeginColorPicker() const {
 }
 
 bool DocumentSession::beginColorPicker() {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!canBeginColorPicker()) return false;
     cancelGesture();
     colorPickerDraft =
@@ -72,7 +72,7 @@ void DocumentSession::cancelColorPicker() {
 }
 
 bool DocumentSession::commitColorPicker() {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!hasCurrentColorPickerDraft()) {
         cancelColorPicker();
         return false;
@@ -140,7 +140,7 @@ std::optional<StrokeAlignment> DocumentSession::colorPickerStrokeAlignment() con
 // ---- Previews
 
 bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit, const IDSet& others) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!hasCurrentColorPickerDraft()) {
         cancelColorPicker();
         return false;
@@ -163,6 +163,7 @@ bool DocumentSession::previewAppearanceEdit(const AppearanceEdit& edit, const ID
 }
 
 bool DocumentSession::previewColorPickerPaint(Paint paint, PaintChannel channel) {
+    const Attempt attempt(*this);
     if (isColorPicking() &&
         (!permitsPaint(paint) || (channel == PaintChannel::fill && !colorPickerSupportsFill())))
         return false;
@@ -170,12 +171,14 @@ bool DocumentSession::previewColorPickerPaint(Paint paint, PaintChannel channel)
 }
 
 bool DocumentSession::previewColorPickerOpacity(double percent) {
+    const Attempt attempt(*this);
     // Linked rectangles look alike.
     return percent >= 0 && percent <= 100 && !linkedObjectEditUnavailableReason() &&
            previewAppearanceEdit(AppearanceEdit::opacity(percent), selectedLinkedObjectIDs());
 }
 
 bool DocumentSession::previewColorPickerStrokeValue(StrokeField field, double value) {
+    const Attempt attempt(*this);
     const bool isWeight = field == StrokeField::weight;
     if (isColorPicking() && !isWholeFrom(isWeight ? 1 : 0, value)) return false;
     return previewAppearanceEdit(isWeight ? AppearanceEdit::strokeWeight(value)
@@ -187,7 +190,7 @@ bool DocumentSession::previewColorPickerStrokeAlignment(StrokeAlignment alignmen
 }
 
 bool DocumentSession::previewColorPickerGradient(PaintChannel channel, GradientPaint::Kind kind) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto gradient = gradientOfKind(kind, colorPickerPaint(channel));
     if (!gradient || !previewColorPickerGradient(channel, *gradient)) return false;
     gradientChannel = std::nullopt;
@@ -195,7 +198,7 @@ bool DocumentSession::previewColorPickerGradient(PaintChannel channel, GradientP
 }
 
 bool DocumentSession::previewColorPickerGradient(PaintChannel channel, GradientPaint value) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto current = colorPickerPaint(channel);
     if (!current || !current->gradient()) return previewColorPickerPaint(value, channel);
     if (!value.isValid() ||

@@ -23,7 +23,7 @@ std::optional<DrawingObject> DocumentSession::objectToSample(Point master) const
 }
 
 bool DocumentSession::sampleAppearance(Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!view.isFinite() || isInteracting() || hasCurrentColorPickerDraft() || !canPaintSelection())
         return false;
 

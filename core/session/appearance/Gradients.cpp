@@ -136,6 +136,7 @@ void DocumentSession::cycleGradientHandle(bool backward) {
 }
 
 bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
+    const Attempt attempt(*this);
     const auto handle = selectedGradientHandle();
     if (isInteracting() || !handle || !canEditGradientOnCanvas(*gradientChannel())) return false;
     const GradientPaint gradient = *commonGradient(*gradientChannel());
@@ -155,7 +156,7 @@ bool DocumentSession::nudgeGradientHandle(double dx, double dy) {
 }
 
 bool DocumentSession::resetGradientMidpoint(UUID stopID) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (isInteracting() || !gradientChannel() || !canEditGradientOnCanvas(*gradientChannel()))
         return false;
     const auto changed = commonGradient(*gradientChannel())->settingMidpoint(stopID, 0.5);
@@ -167,18 +168,19 @@ bool DocumentSession::resetGradientMidpoint(UUID stopID) {
 // ---- In fields
 
 bool DocumentSession::setGradient(PaintChannel channel, GradientPaint value) {
+    const Attempt attempt(*this);
     const auto current = commonGradient(channel);
     if (!current) return setPaint(channel, value);
-    if (!value.isValid() ||
-        !ArtworkColorPolicy::permitsGradientEdit(value, *current, palette(), paletteOnly()) ||
-        (channel == PaintChannel::fill && !appearanceSupportsFill()))
+    if (!value.isValid() || (channel == PaintChannel::fill && !appearanceSupportsFill()))
         return false;
+    if (!ArtworkColorPolicy::permitsGradientEdit(value, *current, palette(), paletteOnly()))
+        return refuse(notInPalette);
     return applyAppearanceEdit(AppearanceEdit::paint(channel, value),
                                "Edit " + std::string(rawValue(channel)) + " Gradient");
 }
 
 bool DocumentSession::useGradient(PaintChannel channel, GradientPaint::Kind kind) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto gradient = gradientOfKind(kind, commonPaint(channel));
     if (!gradient || !setGradient(channel, *gradient)) return false;
     editGradientOnCanvas(channel);
@@ -186,6 +188,7 @@ bool DocumentSession::useGradient(PaintChannel channel, GradientPaint::Kind kind
 }
 
 bool DocumentSession::setGradientStop(PaintChannel channel, UUID id, SourceColor color) {
+    const Attempt attempt(*this);
     auto gradient = commonGradient(channel);
     const auto* stop = gradient ? findByID(gradient->stops, id) : nullptr;
     if (!stop) return false;
@@ -195,13 +198,14 @@ bool DocumentSession::setGradientStop(PaintChannel channel, UUID id, SourceColor
 }
 
 bool DocumentSession::setGradientStopLocation(PaintChannel channel, UUID id, double location) {
+    const Attempt attempt(*this);
     const auto gradient = commonGradient(channel);
     const auto moved = gradient ? gradient->movingStop(id, location) : std::nullopt;
     return moved && setGradient(channel, *moved);
 }
 
 std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, double location) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     auto gradient = commonGradient(channel);
     if (!gradient || gradient->stops.size() >= GradientPaint::maximumStops ||
         !(location >= 0 && location <= 1))
@@ -223,6 +227,7 @@ std::optional<UUID> DocumentSession::addGradientStop(PaintChannel channel, doubl
 }
 
 bool DocumentSession::deleteGradientStop(PaintChannel channel, UUID id) {
+    const Attempt attempt(*this);
     auto gradient = commonGradient(channel);
     if (!gradient || gradient->stops.size() <= 2 || !findByID(gradient->stops, id)) return false;
     std::erase_if(gradient->stops.edit(), [&](const auto& stop) { return stop.id == id; });

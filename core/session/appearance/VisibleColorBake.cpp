@@ -143,6 +143,7 @@ VisibleColorBake DocumentSession::prepareVisibleColorBake(const SourceColor& bac
 
 bool DocumentSession::commitVisibleColorBake(const VisibleColorBake& bake, SourceColor backdrop,
                                              SourceColor::Space target) {
+    const Attempt attempt(*this);
     const auto* object = committedObjectIndex().find(bake.object.id);
     if (bake.sessionID != this || bake.revision != revision() ||
         bake.selectionIDs != selectedIDs() || !object || *object != bake.object ||

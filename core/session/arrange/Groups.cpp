@@ -23,8 +23,8 @@ std::optional<std::string> DocumentSession::groupUnavailableReason() const {
 }
 
 bool DocumentSession::groupSelection() {
-    const Command command(*this);
-    if (groupUnavailableReason()) return false;
+    const Attempt attempt(*this);
+    if (const auto reason = groupUnavailableReason()) return refuse(*reason);
     const UUID group = UUID::random();
     const auto grouped = changing(objects(), selectedIDs(),
                                   [&](auto& object) { object.groupPath.push_back(group); });
@@ -41,6 +41,7 @@ bool DocumentSession::canUngroupSelection() const {
 }
 
 bool DocumentSession::ungroupSelection() {
+    const Attempt attempt(*this);
     if (!canUngroupSelection()) return false;
     const auto ungrouped = changing(objects(), selectedIDs(), [](auto& object) {
         if (!object.groupPath.empty()) object.groupPath.edit().pop_back();

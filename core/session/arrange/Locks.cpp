@@ -19,6 +19,7 @@ bool DocumentSession::canLockSelection() const {
 }
 
 bool DocumentSession::lockSelection() {
+    const Attempt attempt(*this);
     return canLockSelection() && setLocked(selectedIDs(), true, "Lock Objects");
 }
 
@@ -28,6 +29,7 @@ bool DocumentSession::canUnlockObject(const UUID& id) const {
 }
 
 bool DocumentSession::unlockObject(UUID id) {
+    const Attempt attempt(*this);
     return canUnlockObject(id) &&
            setLocked(committedObjectIndex().expandedToGroups({id}), false, "Unlock Object");
 }
@@ -42,6 +44,7 @@ bool DocumentSession::canUnlockAllObjects(const UUID& artboardID) const {
 }
 
 bool DocumentSession::unlockAllObjects(UUID artboardID) {
+    const Attempt attempt(*this);
     return canUnlockAllObjects(artboardID) &&
            setLocked(IDSet::of(lockedObjects(artboardID)), false, "Unlock All Objects");
 }

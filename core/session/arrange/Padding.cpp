@@ -18,7 +18,7 @@ std::optional<double> DocumentSession::commonPaddingValue(PaddingField field) co
 }
 
 bool DocumentSession::setPadding(PaddingField field, double value) {
-    if (paddingUnavailableReason()) return false;
+    if (const auto reason = paddingUnavailableReason()) return refuse(*reason);
     std::vector<UUID> parents;
     for (const auto& object : objects())
         if (object.concentricOuterID) parents.push_back(*object.concentricOuterID);
@@ -38,7 +38,7 @@ bool DocumentSession::setPadding(PaddingField field, double value) {
 }
 
 bool DocumentSession::clearPadding() {
-    if (paddingUnavailableReason()) return false;
+    if (const auto reason = paddingUnavailableReason()) return refuse(*reason);
     const auto edited =
         changing(objects(), selectedIDs(), [](auto& object) { object.padding.reset(); });
     return edited && commitEdit(*edited, selectedIDs(), "Clear Object Padding");

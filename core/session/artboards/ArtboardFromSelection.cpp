@@ -10,13 +10,17 @@ namespace zerafin {
 
 std::optional<std::string> DocumentSession::newArtboardFromSelectionUnavailableReason() const {
     if (isInteracting() || pointEditing()) return "Finish the current edit first.";
-    if (artboards().size() >= maximumArtboards) return "This document has 256 artboards.";
+    if (artboards().size() >= maximumArtboards) return noMoreArtboards;
     if (selectedIDs().empty()) return "Select objects to copy to a new artboard.";
     return std::nullopt;
 }
 
 std::optional<UUID> DocumentSession::createArtboardFromSelection() {
-    if (newArtboardFromSelectionUnavailableReason()) return std::nullopt;
+    const Attempt attempt(*this);
+    if (const auto reason = newArtboardFromSelectionUnavailableReason()) {
+        refuse(*reason);
+        return std::nullopt;
+    }
     const auto sources = selectedIn(activeObjects());
     Rect box = Rect::null();
     std::unordered_set<UUID> usedLayers;

@@ -94,7 +94,10 @@ PreviewColor DocumentSession::previewColor(const Artboard& board, const PreviewC
 
 void DocumentSession::setArtboardPreview(ArtboardPreview mode) {
     const Command command(*this);
-    previewModes.edit()[activeArtboardID()] = mode;
+    auto modes = previewModes();
+    modes[activeArtboardID()] = mode;
+    previewModes = std::move(modes);
+    notify();
 }
 
 void DocumentSession::setActiveArtboardID(const UUID& id) {
@@ -150,7 +153,10 @@ Point DocumentSession::nextArtboardPosition() const {
 std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
     const Command command(*this);
     cancelGesture();
-    if (artboards().size() >= maximumArtboards) return std::nullopt;
+    if (artboards().size() >= maximumArtboards) {
+        refuse(noMoreArtboards);
+        return std::nullopt;
+    }
     const Artboard added{
         .id = UUID::random(),
         .name = nextArtboardName(),
@@ -170,6 +176,7 @@ std::optional<UUID> DocumentSession::addArtboard(std::optional<Point> at) {
 }
 
 bool DocumentSession::useArtboardSizeAsDefault(UUID id) {
+    const Attempt attempt(*this);
     const auto* board = findByID(artboards(), id);
     if (isInteracting() || !board) return false;
     const Snapshot before = captureSnapshot();
@@ -193,6 +200,7 @@ bool DocumentSession::editArtboard(UUID id, std::string actionName,
 }
 
 bool DocumentSession::setPaletteOnly(bool value, UUID id) {
+    const Attempt attempt(*this);
     const auto* board = findByID(artboards(), id);
     if (!board || board->paletteOnly == value) return false;
     return editArtboard(id, "Use Palette Colors Only",
@@ -200,10 +208,11 @@ bool DocumentSession::setPaletteOnly(bool value, UUID id) {
 }
 
 bool DocumentSession::setArtboardGeometry(ArtboardField field, double value) {
+    const Attempt attempt(*this);
     const bool isExtent = field == ArtboardField::width || field == ArtboardField::height;
-    if (!artboard().isVisible || artboard().isLocked || !isWithinLimit(value) ||
-        (isExtent && value < Artboard::minimumExtent))
-        return false;
+    if (!artboard().isVisible || artboard().isLocked) return false;
+    if (!isWithinLimit(value)) return refuse(tooLarge);
+    if (isExtent && value < Artboard::minimumExtent) return refuse("This size is too small.");
     return editArtboard(activeArtboardID(), "Set Artboard Geometry", [&](auto& board) {
         switch (field) {
             case ArtboardField::x:

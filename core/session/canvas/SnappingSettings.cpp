@@ -3,7 +3,7 @@
 namespace zerafin {
 
 bool DocumentSession::setSnapSettings(SnapSettings settings) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!settings.isValid()) return false;
     cancelGesture();
     const Snapshot before = captureSnapshot();

@@ -15,6 +15,7 @@ bool isPainted(const DrawingObject& object, PaintChannel channel) {
 }  // namespace
 
 std::optional<Data> DocumentSession::copySelection() {
+    const Attempt attempt(*this);
     const auto copied = selectedIn(stackingOrdered(objects()));
     if (pointEditing() || copied.empty()) return std::nullopt;
     auto payload = ClipboardPayload::encode(copied);

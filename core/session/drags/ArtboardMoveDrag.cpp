@@ -58,7 +58,7 @@ void DocumentSession::ArtboardMoveDrag::end(const Pointer&) {
 // ---- In the session
 
 bool DocumentSession::beginArtboardMove(UUID id, Point view, bool duplicate) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto* found = findByID(artboards(), id);
     if (!view.isFinite() || !found || !found->isVisible || found->isLocked ||
         (duplicate && artboards().size() >= maximumArtboards))

@@ -78,7 +78,7 @@ void DocumentSession::ArtboardResizeDrag::end(const Pointer& pointer) {
 // ---- In the session
 
 bool DocumentSession::beginArtboardResize(ArtboardResizeTarget target, Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto* board = findByID(artboards(), target.artboardID);
     if (tool() != EditorTool::selection || !view.isFinite() || !board || !board->isVisible ||
         board->isLocked)

@@ -93,7 +93,7 @@ void DocumentSession::GuideDrag::cancel() {
 }
 
 bool DocumentSession::beginGuideCreation(GuideOrientation orientation, Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!canAddGuide() || !view.isFinite()) return false;
     const double pointed = coordinate(orientation, worldPoint(view));
     const LayoutGuide guide{UUID::random(), orientation,

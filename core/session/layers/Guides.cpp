@@ -46,7 +46,7 @@ void DocumentSession::selectGuide(UUID id) {
 
 std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
                                               std::optional<double> position) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!canAddGuide()) return std::nullopt;
     const Rect& box = artboard().bounds;
     const LayoutGuide guide{UUID::random(), orientation,
@@ -61,14 +61,16 @@ std::optional<UUID> DocumentSession::addGuide(GuideOrientation orientation,
 }
 
 bool DocumentSession::setGuidePosition(UUID id, double value) {
-    if (!isUsable(artboard()) || !isWithinLimit(value) || !findByID(artboard().layout.guides, id))
-        return false;
+    const Attempt attempt(*this);
+    if (!isUsable(artboard()) || !findByID(artboard().layout.guides, id)) return false;
+    if (!isWithinLimit(value)) return refuse(tooLarge);
     return editArtboard(activeArtboardID(), "Move Guide", [&](auto& board) {
         findByID(board.layout.guides.edit(), id)->position = value;
     });
 }
 
 bool DocumentSession::deleteGuide(UUID id) {
+    const Attempt attempt(*this);
     if (!isUsable(artboard()) || !findByID(artboard().layout.guides, id)) return false;
     return editArtboard(activeArtboardID(), "Delete Guide", [&](auto& board) {
         std::erase_if(board.layout.guides.edit(), [&](const auto& g) { return g.id == id; });
@@ -76,6 +78,7 @@ bool DocumentSession::deleteGuide(UUID id) {
 }
 
 bool DocumentSession::clearGuides() {
+    const Attempt attempt(*this);
     return canClearGuides() && editArtboard(activeArtboardID(), "Clear Guides", [](auto& board) {
                board.layout.guides = SharedList<LayoutGuide>();
            });
@@ -92,6 +95,7 @@ bool DocumentSession::setGridVisible(bool visible) {
 }
 
 bool DocumentSession::setGrid(GridField field, double value) {
+    const Attempt attempt(*this);
     if (!std::isfinite(value)) return false;
     return editArtboard(activeArtboardID(), "Set Grid", [&](auto& board) {
         LayoutGrid& grid = board.layout.grid;

@@ -53,8 +53,10 @@ void DocumentSession::activateLayer(UUID id) {
 bool DocumentSession::commitLayers(SharedList<DrawingLayer> edited, std::string actionName,
                                    std::optional<UUID> activeID, DrawingObjects remaining) {
     const Snapshot before = captureSnapshot();
-    for (auto& board : artboards.edit().edit())
+    auto boards = artboards();
+    for (auto& board : boards.edit())
         if (board.id == before.activeArtboardID) board.layers = std::move(edited);
+    artboards = std::move(boards);
     if (activeID) setActiveLayerID(*activeID);
     return commitEdit(std::move(remaining), selectedIDs(), std::move(actionName),
                       {.before = before});
@@ -63,7 +65,10 @@ bool DocumentSession::commitLayers(SharedList<DrawingLayer> edited, std::string 
 std::optional<UUID> DocumentSession::addLayer() {
     const Command command(*this);
     cancelGesture();
-    if (layers().size() >= maximumLayers) return std::nullopt;
+    if (layers().size() >= maximumLayers) {
+        refuse("This artboard has 256 layers.");
+        return std::nullopt;
+    }
     auto edited = layers();
     const DrawingLayer added{.id = UUID::random(),
                              .name = "Layer " + std::to_string(edited.size() + 1)};
@@ -129,6 +134,7 @@ bool DocumentSession::deleteLayer(UUID id, bool includingContents) {
 }
 
 bool DocumentSession::assignSelectionToLayer(UUID id) {
+    const Attempt attempt(*this);
     return !pointEditing() && assignObjects(selectedIDs(), id);
 }
 

@@ -7,7 +7,7 @@
 namespace zerafin {
 
 bool DocumentSession::applyPaletteMutation(const PaletteMutation& mutation) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     auto result = mutation.applying(palette());
     if (!result) return false;
     cancelGesture();
@@ -30,18 +30,20 @@ void DocumentSession::setPalettePreview(std::optional<DocumentPalette> value,
 }
 
 bool DocumentSession::commitPalette(DocumentPalette value) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!replacePalette(std::move(value))) return false;
     palettePreview = std::nullopt;
     return true;
 }
 
 bool DocumentSession::applySwatch(UUID id, PaintChannel channel) {
+    const Attempt attempt(*this);
     const auto* swatch = findByID(palette().swatches, id);
     return swatch && setPaint(channel, SolidPaint{swatch->color, swatch->id});
 }
 
 bool DocumentSession::applyGradientSwatch(UUID id, PaintChannel channel) {
+    const Attempt attempt(*this);
     const auto* swatch = findByID(palette().gradientSwatches, id);
     return swatch && setPaint(channel, swatch->gradient);
 }

@@ -30,7 +30,7 @@ void DocumentSession::setAlignmentTarget(AlignmentTarget target) {
 }
 
 bool DocumentSession::pickAlignmentTarget(Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (isInteracting() || pointEditing() || !view.isFinite()) return false;
     const Point master = masterPoint(view);
     AlignmentTarget target;
@@ -113,9 +113,9 @@ std::optional<std::string> DocumentSession::alignmentUnavailableReason(
 }
 
 bool DocumentSession::align(ArtworkAlignment alignment, std::optional<AlignmentTarget> explicitly) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const AlignmentTarget target = explicitly.value_or(alignmentTarget());
-    if (alignmentUnavailableReason(target)) return false;
+    if (const auto reason = alignmentUnavailableReason(target)) return refuse(*reason);
 
     const DrawingObjects candidates = alignmentCandidates(target);
     const auto ways = alignedObjects(candidates, alignment, target, alignmentReference(target),

@@ -94,10 +94,11 @@ bool DocumentSession::setGeometry(GeometryField field, double value) {
     const Command command(*this);
     cancelGesture();
     const bool isSize = field == GeometryField::width || field == GeometryField::height;
-    if (pointEditing()) return false;
+    if (pointEditing()) return refuse("Finish the current edit first.");
     if (isSize)
         if (const auto reason = concentricGeometryUnavailableReason()) return refuse(*reason);
-    if (!isWithinLimit(value) || !selectionBounds()) return false;
+    if (!selectionBounds()) return false;
+    if (!isWithinLimit(value)) return refuse(tooLarge);
     if (field == GeometryField::z) return setStackingPosition(value);
     return isSize ? setSelectionSize(field, value) : setSelectionPosition(field, value);
 }
@@ -161,13 +162,14 @@ bool DocumentSession::setStackingPosition(double value) {
 bool DocumentSession::setLineGeometry(LineField field, double value) {
     const Command command(*this);
     cancelGesture();
-    if (!isWithinLimit(value)) return false;
+    if (!isWithinLimit(value)) return refuse(tooLarge);
     const bool isThickness = field == LineField::thickness;
     if (isThickness || snapping().pixel) value = std::round(value);
+    if (isThickness && value < 1) return refuse(notWholeFrom1);
     const auto object = selectedObject();
     const auto* selected = object ? object->geometry.as<LineGeometry>() : nullptr;
     if (!selected) {
-        if (!isThickness || value < 1) return false;
+        if (!isThickness) return false;
         rememberLineThickness(value);
         return true;
     }

@@ -47,12 +47,12 @@ std::optional<std::string> DocumentSession::transformUnavailableReason(
                    isEditable(object);
         }))
         return "Select visible, unlocked artwork on the active artboard.";
-    if (std::ranges::any_of(selected, [&](const auto& object) {
+    if (needs.noImages && std::ranges::any_of(selected, [&](const auto& object) {
             return object.geometry.template is<ReferenceImage>() &&
                    !(needs.allowsGroupedImages && !object.groupPath.empty());
         }))
         return needs.noImages;
-    if (!selectedLinkedObjectIDs().empty()) return needs.noLinks;
+    if (needs.noLinks && !selectedLinkedObjectIDs().empty()) return needs.noLinks;
     return std::nullopt;
 }
 
@@ -106,7 +106,7 @@ bool DocumentSession::commitTransform(const RepeatOperation& operation, std::str
 }
 
 bool DocumentSession::resetBoundingBox() {
-    if (resetBoundingBoxUnavailableReason()) return false;
+    if (const auto reason = resetBoundingBoxUnavailableReason()) return refuse(*reason);
     auto edited = changing(objects(), selectedIDs(), [](DrawingObject& object) {
         auto basis = object.transform.affine().inverted();
         basis.tx = basis.ty = 0;
@@ -151,18 +151,16 @@ std::optional<DrawingObjects> DocumentSession::resizedAgain(const Resize& resize
     return selection.resizedTo(target);
 }
 
+std::optional<std::string> DocumentSession::repeatUnavailableReason() const {
+    if (!repeatOperation()) return "There is no transform to repeat.";
+    if (hasCurrentColorPickerDraft()) return "Finish the current edit first.";
+    if (std::holds_alternative<Rotation>(*repeatOperation())) return rotationUnavailableReason();
+    if (std::holds_alternative<ObjectFlipAxis>(*repeatOperation())) return flipUnavailableReason();
+    return transformUnavailableReason({});
+}
+
 bool DocumentSession::canRepeatTransform() const {
-    if (!repeatOperation() || isInteracting() || pointEditing() || hasCurrentColorPickerDraft() ||
-        selectedIDs().empty())
-        return false;
-    std::size_t usable = 0;
-    for (const auto& object : objects())
-        usable += selectedIDs().contains(object.id) && object.artboardID == activeArtboardID() &&
-                  isEditable(object);
-    if (usable != selectedIDs().size()) return false;
-    if (std::holds_alternative<Rotation>(*repeatOperation())) return !rotationUnavailableReason();
-    if (std::holds_alternative<ObjectFlipAxis>(*repeatOperation())) return canFlipSelection();
-    return true;
+    return !repeatUnavailableReason();
 }
 
 bool DocumentSession::repeatLastTransform() {
@@ -170,10 +168,13 @@ bool DocumentSession::repeatLastTransform() {
 }
 
 bool DocumentSession::repeatTransform(int count, bool copy) {
-    if (!canRepeatTransform() || count < 1 || count > maximumRepeatCount) return false;
+    const Attempt attempt(*this);
+    if (const auto reason = repeatUnavailableReason()) return refuse(*reason);
+    if (count < 1 || count > maximumRepeatCount)
+        return refuse("Repeat a transform 1 to 1,000 times.");
     if (copy &&
         (NativeDocumentContent::maximumObjects - objects().size()) / count < selectedIDs().size())
-        return false;
+        return refuse("The document would exceed the supported complexity limits.");
 
     RepeatOperation operation = *repeatOperation();
     auto* rotation = std::get_if<Rotation>(&operation);
@@ -198,11 +199,11 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
         }
         round.objects = changed;
         const auto next = applied(operation, changed, selected);
-        if (!next) return false;
+        if (!next) return refuse("The edit would make the document invalid.");
         try {
             changed = followingLinks(round, *next);
         } catch (const ConcentricFailure&) {
-            return false;
+            return refuseFailure();
         }
         if (copy) copies.append(changed);
     }

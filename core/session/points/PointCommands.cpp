@@ -45,7 +45,7 @@ std::optional<DrawingObjects> DocumentSession::movingSelectedVertices(const Draw
 // ---- Adding
 
 bool DocumentSession::addPoint(Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     constexpr double reach = 6;  // in view points
     if (isInteracting() || !view.isFinite()) return false;
     const Point point = worldPoint(view);
@@ -102,6 +102,7 @@ bool DocumentSession::separatePointHandles(UUID vertexID) {
 
 // A selected point stands for the whole selection.
 bool DocumentSession::bend(const UUID& vertexID, PointBend how) {
+    const Attempt attempt(*this);
     if (isInteracting() || !pointEditing()) return false;
     const auto* object = committedObjectIndex().find(pointEditing()->objectID);
     auto editable = object ? curveEditableObject(*object, *pointEditing()) : std::nullopt;
@@ -137,7 +138,7 @@ bool DocumentSession::canSmoothObject(const UUID& id) const {
 }
 
 bool DocumentSession::smoothObject(UUID id) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!canSmoothObject(id)) return false;
     const DrawingObject original = *committedObjectIndex().find(id);
     const bool isEdited = pointEditing() && pointEditing()->objectID == id;
@@ -192,7 +193,7 @@ bool DocumentSession::canSeparateSelected(PathSeparationMode mode) const {
 }
 
 bool DocumentSession::separateSelected(PathSeparationMode mode) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     std::optional<SeparatedObjects> plan;
     try {
         plan = separationPlan(mode);

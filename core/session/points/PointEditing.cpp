@@ -57,7 +57,7 @@ void DocumentSession::endPointEditing() {
 }
 
 bool DocumentSession::doubleClick(Point view) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     if (!view.isFinite()) return false;
     cancelGesture();
     if (!pointEditing()) {

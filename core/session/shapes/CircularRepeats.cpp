@@ -123,6 +123,7 @@ void DocumentSession::clearCircularPreview() {
 }
 
 bool DocumentSession::setCircularRepeat(Point center, int count, double sweep, bool keepUpright) {
+    const Attempt attempt(*this);
     if (isInteracting() || count < 2 || count > maximumRepeatCount) return false;
     CircularRepeat repeat;
     if (const auto existing = selectedCircularRepeat()) {
@@ -151,6 +152,7 @@ void DocumentSession::selectWholeCircularRepeat() {
 }
 
 bool DocumentSession::expandCircularRepeat() {
+    const Attempt attempt(*this);
     const auto repeat = selectedCircularRepeat();
     if (isInteracting() || !repeat) return false;
     DrawingObjects edited = objects();

@@ -30,7 +30,8 @@ bool DocumentSession::setCornerRadius(double radius) {
     const Command command(*this);
     cancelGesture();
     if (const auto reason = linkedObjectEditUnavailableReason()) return refuse(*reason);
-    if (!canEditCornerRadius() || !isWholeFrom(0, radius)) return false;
+    if (!canEditCornerRadius()) return false;
+    if (!isWholeFrom(0, radius)) return refuse(notWholeFrom0);
 
     const IDSet linked = selectedLinkedObjectIDs();
     DrawingObjects edited = objects();

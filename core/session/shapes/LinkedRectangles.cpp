@@ -95,7 +95,7 @@ bool DocumentSession::setConcentricInnerRadius(double radius) {
 
 // And here the children.
 bool DocumentSession::setConcentricPadding(double inset) {
-    if (concentricPairEditUnavailableReason()) return false;
+    if (const auto reason = concentricPairEditUnavailableReason()) return refuse(*reason);
     DrawingObject parent = *committedObjectIndex().find(selectedConcentricPair()->outerID);
     parent.padding = ObjectPadding::uniform(inset);
     if (!parent.padding->isValid(parent.geometry.bounds()))

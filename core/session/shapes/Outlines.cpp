@@ -22,7 +22,7 @@ std::optional<std::string> DocumentSession::convertStrokeToShapeUnavailableReaso
 }
 
 bool DocumentSession::convertStrokeToShape() {
-    if (convertStrokeToShapeUnavailableReason()) return false;
+    if (const auto reason = convertStrokeToShapeUnavailableReason()) return refuse(*reason);
     DrawingObjects edited = objects();
     try {
         for (std::size_t i = 0; i < edited.size(); ++i)
@@ -74,7 +74,8 @@ std::optional<std::string> DocumentSession::createOutlinesUnavailableReason() co
 
 bool DocumentSession::createOutlines() {
     DrawingObjects edited = objects();
-    return !outlineTexts(edited) && commitEdit(std::move(edited), selectedIDs(), "Create Outlines");
+    if (const auto reason = outlineTexts(edited)) return refuse(*reason);
+    return commitEdit(std::move(edited), selectedIDs(), "Create Outlines");
 }
 
 }  // namespace zerafin

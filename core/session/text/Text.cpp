@@ -95,7 +95,7 @@ std::optional<UUID> DocumentSession::createText(Point view,
 bool DocumentSession::setTextRuns(SharedList<TextRun> runs, UUID objectID,
                                   std::optional<FontIntent> fontChoice,
                                   std::span<const TextSpacingChange> spacingChanges) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     const auto* object = committedObjectIndex().find(objectID);
     const auto* text = object ? object->geometry.as<NativeText>() : nullptr;
     if (isInteracting() || !text) return false;
@@ -137,7 +137,7 @@ std::optional<DrawingObjects> DocumentSession::changingTexts(Change change) cons
 }
 
 bool DocumentSession::setTextSpacing(TextSpacingChange change) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     auto edited =
         changingTexts([&](const NativeText& text) { return text.applyingSpacing(change); });
     if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Spacing"))
@@ -155,7 +155,7 @@ std::optional<DrawingObjects> DocumentSession::changingFonts(const TextFontChang
 }
 
 bool DocumentSession::applyTextFont(TextFontChange change, bool remember) {
-    const Command command(*this);
+    const Attempt attempt(*this);
     auto edited = changingFonts(change);
     if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Font")) return false;
     if (remember) {
