@@ -137,7 +137,7 @@ bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
     if (!result && length(whole - offset.way) * session.zoom() >= clickDistance) {
         session.snapMatches = std::vector<SnapMatch>();
         session.snapMessage = "";
-        result = edited({whole});
+        result = edited({whole, isConstrained && fixedEnd});
     }
     if (!result) {  // the last possible place stays, with what it has snapped to
         session.snapMatches = matches;
