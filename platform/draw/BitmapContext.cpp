@@ -391,8 +391,8 @@ void Bitmap::drawInParts(const Rect& area, const std::function<void(DrawingConte
 void Bitmap::inBands(const PixelBox& box, std::int64_t leastArea,
                      const std::function<void(const PixelBox&)>& paint) {
     if (box.isEmpty()) return;
-    // Pictures may still share the pixels. Threads that part from them at once would write over each
-    // other.
+    // Pictures may still share the pixels. Threads that part from them at once would write over
+    // each other.
     sheetFor(box).grow(box);
     // Several bands for each thread, since some hold more than others.
     const std::int64_t most =
