@@ -176,7 +176,8 @@ void DocumentSession::VertexDrag::end(const Pointer&) {
     if (kind == vertices && std::ranges::find(session.snapMatches(), SnapKind::point,
                                               &SnapMatch::kind) != session.snapMatches().end()) {
         const auto* dropped = findByID(edited, object.id);
-        edited = replacing(edited,
+        // All that follows the object, as the members of a repeat, follows it anew.
+        edited = replacing(before.objects,
                            mergingDroppedVertices(*dropped, moving, *session.pointEditing.edit()));
     }
     commit(std::move(edited), session.selectedIDs(),

@@ -270,6 +270,16 @@ TEST(PointEditing, weldsPointsThatAreDroppedOnOthers) {
     session.drag({200.5, 100}, {200.5, 50});  // together from now on
     EXPECT_EQ(session.points(), (std::vector<Point>{{100, 100}, {200.5, 50}, {200, 200}}));
     EXPECT_EQ(session.objects()[0].geometry.vertices().back().position, (Point{200.5, 50}));
+
+    PointSession repeat({rectangle(1, {100, 100, 100, 50})});
+    repeat.setSnap(SnapKind::point, true);
+    repeat.select({id(1)});
+    repeat.setCircularRepeat({150, 200}, 2, 360, false);
+    repeat.beginPointEditing(repeat.objects()[1].id);
+    repeat.drag({200, 300}, {102, 302});
+    EXPECT_EQ(repeat.points().size(), 3u);
+    repeat.beginPointEditing(id(1));
+    EXPECT_EQ(repeat.points(), (std::vector<Point>{{200, 100}, {200, 150}, {100, 150}}));
 }
 
 TEST(PointEditing, keepsPointsApartInSmallShapes) {
