@@ -22,7 +22,8 @@ double lengthOf(double x, double y) {
 }  // namespace
 
 double ObjectTransform::angle() const {
-    return std::atan2(b, a) * 180 / std::numbers::pi;
+    // Mirrored artwork has negative zeros, which would show as -0 and -180.
+    return std::atan2(b + 0.0, a) * 180 / std::numbers::pi;
 }
 
 Size ObjectTransform::stretch() const {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace zerafin {
 
 TEST(ObjectTransform, turnsAreExactWhereTheyCanBe) {
@@ -22,6 +24,8 @@ TEST(ObjectTransform, turnsAreExactWhereTheyCanBe) {
     EXPECT_NEAR(ObjectTransform{}.rotated(45, {}).a, 0.7071067811865476, 1e-15);
     EXPECT_EQ((ObjectTransform{0, 1, -1, 0, 0, 0}.angle()), 90);
     EXPECT_EQ((ObjectTransform{1, -1, 1, 1, 0, 0}.angle()), -45);
+    EXPECT_EQ((ObjectTransform{-1, -0.0, 0, -1, 0, 0}.angle()), 180);
+    EXPECT_FALSE(std::signbit(ObjectTransform{1, -0.0, 0, -1, 0, 0}.angle()));
 }
 
 TEST(ObjectTransform, validityAndAxes) {
