@@ -601,6 +601,13 @@ TEST(Rotation, takesTheShortWayToAnAngle) {
     }
 }
 
+TEST(Rotation, bringsSeveralObjectsBackToTheirPlaces) {
+    TestSession session({rectangle(1, {0, 0, 200, 20}), rectangle(2, {0, 20, 20, 80})});
+    session.selectAll();
+    for (const double degrees : {25, 50, 110, 0}) ASSERT_TRUE(session.setRotation(degrees));
+    EXPECT_LT(length(session.objects()[1].path().boundingBox().origin() - Point{0, 20}), 1e-9);
+}
+
 TEST(Rotation, isNotForReferenceOrLinkedArtwork) {
     const Image picture(1, 1, ColorSpace::sRGB(), {0, 0, 0, 255});
     auto parent = rectangle(2, {0, 0, 40, 20}, 5), child = rectangle(3, {5, 5, 30, 10});

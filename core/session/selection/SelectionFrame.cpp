@@ -58,7 +58,13 @@ std::optional<Point> DocumentSession::selectionHandlePosition(ResizeHandle handl
     return frame->transform.applying(position(handle, frame->box));
 }
 
+// Several objects have another box after every turn. They keep the centre of the last one, or they
+// would wander while the user tries angles.
 std::optional<Point> DocumentSession::selectionPivot() const {
+    if (const auto& last = repeatOperation())
+        if (const auto* turn = std::get_if<Rotation>(&*last);
+            turn && turn->selection == selectedIDs())
+            return turn->center;
     const auto frame = selectionFrame();
     if (!frame) return std::nullopt;
     return frame->transform.applying({frame->box.midX(), frame->box.midY()});
