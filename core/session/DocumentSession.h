@@ -1039,6 +1039,8 @@ class DocumentSession : public PaletteCommands {
     template <class Change>
     std::optional<DrawingObjects> changingTexts(Change) const;
     std::optional<DrawingObjects> changingFonts(const TextFontChange&) const;
+    // Without changed texts, the status says why there are none.
+    bool commitTexts(std::optional<DrawingObjects>, std::string actionName);
     Observed<std::optional<DrawingObjects>> textFontPreview{observation};
 };
 

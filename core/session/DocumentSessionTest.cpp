@@ -119,6 +119,8 @@ TEST(DocumentSession, explainsOnlyTheLastRefusal) {
         {"opacity", [](auto& s) { return s.setOpacity(150); }, "Use a number from 0 to 100."},
         {"stroke weight", [](auto& s) { return s.setStrokeValue(StrokeField::weight, 0.5); },
          "Use a whole number of at least 1."},
+        {"grid", [](auto& s) { return s.setGrid(GridField::spacingX, 0.4); },
+         "Use a whole number of at least 1."},
         {"nothing to say", [](auto& s) { return s.unlockObject(id(1)); }, hint},
         {"nothing to say of guides", [](auto& s) { return s.deleteGuide(id(9)); }, hint},
         {"group", [](auto& s) { return s.groupSelection(); },

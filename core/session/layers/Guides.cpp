@@ -96,14 +96,17 @@ bool DocumentSession::setGridVisible(bool visible) {
 
 bool DocumentSession::setGrid(GridField field, double value) {
     const Attempt attempt(*this);
-    if (!std::isfinite(value)) return false;
+    value = std::round(value);
+    if (!isWithinLimit(value)) return refuse(tooLarge);
+    if ((field == GridField::spacingX || field == GridField::spacingY) && value < 1)
+        return refuse(notWholeFrom1);
     return editArtboard(activeArtboardID(), "Set Grid", [&](auto& board) {
         LayoutGrid& grid = board.layout.grid;
         double& number = field == GridField::spacingX   ? grid.spacingX
                          : field == GridField::spacingY ? grid.spacingY
                          : field == GridField::originX  ? grid.originX
                                                         : grid.originY;
-        number = std::round(value);
+        number = value;
     });
 }
 

@@ -136,11 +136,16 @@ std::optional<DrawingObjects> DocumentSession::changingTexts(Change change) cons
     return hasChanged ? std::optional(edited) : std::nullopt;
 }
 
+bool DocumentSession::commitTexts(std::optional<DrawingObjects> edited, std::string actionName) {
+    if (edited) return commitEdit(std::move(*edited), selectedIDs(), std::move(actionName));
+    return !isInteracting() && !selectedTexts().empty() && refuse(unusableStyle);
+}
+
 bool DocumentSession::setTextSpacing(TextSpacingChange change) {
     const Attempt attempt(*this);
-    auto edited =
-        changingTexts([&](const NativeText& text) { return text.applyingSpacing(change); });
-    if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Spacing"))
+    if (!commitTexts(
+            changingTexts([&](const NativeText& text) { return text.applyingSpacing(change); }),
+            "Change Text Spacing"))
         return false;
     updateToolSettings(
         [&](auto& settings) { settings.spacing = change.applying(settings.spacing); });
@@ -156,8 +161,7 @@ std::optional<DrawingObjects> DocumentSession::changingFonts(const TextFontChang
 
 bool DocumentSession::applyTextFont(TextFontChange change, bool remember) {
     const Attempt attempt(*this);
-    auto edited = changingFonts(change);
-    if (!edited || !commitEdit(std::move(*edited), selectedIDs(), "Change Text Font")) return false;
+    if (!commitTexts(changingFonts(change), "Change Text Font")) return false;
     if (remember) {
         const FontIntent font = selectedTexts().front().runs.front().font;
         updateToolSettings([&](auto& settings) { settings.font = font; });

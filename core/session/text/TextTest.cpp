@@ -44,6 +44,8 @@ TEST(Text, isCreatedWhereThePointerIsAndRemembersItsFont) {
     EXPECT_EQ(session.objects()[0].geometry.as<NativeText>()->runs[0].font.size, 20);
     ASSERT_TRUE(session.applyTextFont({TextFontChange::Size{30}}, false));
     EXPECT_EQ(session.selectedText()->runs[0].font.size, 30);  // the preview is over
+    EXPECT_FALSE(session.applyTextFont({TextFontChange::Size{0}}, false));
+    EXPECT_EQ(session.status(), "The text has a font, size or spacing that can't be used.");
 }
 
 TEST(Text, hasALimitForEachAndForTheWholeDocument) {
