@@ -20,6 +20,14 @@ bool isFlat(double way, GestureModifiers modifiers) {
     return std::abs(way) * (modifiers.contains(GestureModifiers::option) ? 2 : 1) < 1;
 }
 
+// The start may have snapped to where the pointer then goes. Instead of vanishing there, the shape
+// reaches from the press to what has attracted it.
+void coverPress(double& from, double& to, double pressed) {
+    if (std::abs(to - from) >= std::abs(pressed - from)) return;
+    to = from;
+    from = pressed;
+}
+
 }  // namespace
 
 DocumentSession::ShapeDrag::ShapeDrag(DocumentSession& session, Point view)
@@ -49,22 +57,13 @@ bool DocumentSession::ShapeDrag::meetsTargets(GestureModifiers modifiers) const 
     return tool == EditorTool::line && !modifiers.contains(GestureModifiers::shift);
 }
 
-// What the press has snapped to, unless the pointer now lies on a level with that: the shape would
-// be flat, however far it was dragged.
-Point DocumentSession::ShapeDrag::startFor(const Pointer& pointer) const {
-    if (pointer.modifiers.contains(GestureModifiers::control)) return pressed;
-    Point from = snappedStart;
-    if (tool == EditorTool::line || pointer.modifiers.contains(GestureModifiers::shift))
-        return from;
-    const Point way = wholePixels(session.worldPoint(pointer.view)) - from;
-    if (isFlat(way.x, pointer.modifiers)) from.x = pressed.x;
-    if (isFlat(way.y, pointer.modifiers)) from.y = pressed.y;
-    return from;
+bool DocumentSession::ShapeDrag::isClick(const Pointer& pointer) const {
+    return length(session.worldPoint(pointer.view) - start) * session.zoom() < clickDistance;
 }
 
 // How far the second corner, or the end of the line, lies from the first.
-Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
-    const Point exact = session.worldPoint(pointer.view), whole = wholePixels(exact);
+Point DocumentSession::ShapeDrag::dragged(Point from, Point exact, const Pointer& pointer) {
+    const Point whole = wholePixels(exact);
     const bool isLine = tool == EditorTool::line;
     const bool isConstrained = pointer.modifiers.contains(GestureModifiers::shift);
     Point way = whole - from;
@@ -89,8 +88,7 @@ Point DocumentSession::ShapeDrag::dragged(Point from, const Pointer& pointer) {
 bool DocumentSession::ShapeDrag::keepsSize(Point way, Point correction,
                                            const Pointer& pointer) const {
     // A click draws nothing, though it may lie beside what the start has snapped to.
-    if (length(session.worldPoint(pointer.view) - start) * session.zoom() < clickDistance)
-        return true;
+    if (isClick(pointer)) return true;
     if (tool == EditorTool::line) return dot(way, way + correction) > 1e-7;
     const auto keepsSide = [&](double wanted, double change) {
         return change == 0 ||
@@ -100,9 +98,15 @@ bool DocumentSession::ShapeDrag::keepsSize(Point way, Point correction,
 }
 
 bool DocumentSession::ShapeDrag::update(const Pointer& pointer) {
-    const Point from = startFor(pointer);
     const bool isCentered = pointer.modifiers.contains(GestureModifiers::option);
-    const Point way = dragged(from, pointer);
+    const bool isSquare = pointer.modifiers.contains(GestureModifiers::shift);
+    Point from = pointer.modifiers.contains(GestureModifiers::control) ? pressed : snappedStart;
+    Point to = session.worldPoint(pointer.view);
+    if (tool != EditorTool::line && !isCentered && !isSquare && !isClick(pointer)) {
+        coverPress(from.x, to.x, pressed.x);
+        coverPress(from.y, to.y, pressed.y);
+    }
+    const Point way = dragged(from, to, pointer);
     const Point first = isCentered ? from - way : from, last = from + way;
 
     if (tool == EditorTool::line) {

@@ -16,8 +16,8 @@ class DocumentSession::ShapeDrag : public Drag {
 
   private:
     bool meetsTargets(GestureModifiers) const;
-    Point startFor(const Pointer&) const;
-    Point dragged(Point from, const Pointer&);
+    bool isClick(const Pointer&) const;
+    Point dragged(Point from, Point exact, const Pointer&);
     bool keepsSize(Point way, Point correction, const Pointer&) const;
     void show(const DrawingGeometry&, const Rect&);
 

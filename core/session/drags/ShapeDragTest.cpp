@@ -72,6 +72,8 @@ TEST(ShapeDrag, drawsSmallShapesAcrossAnEdge) {
          Rect{150, 95, 110, 10}},
         {"a square", EditorTool::ellipse, {203, 97}, {206, 105}, shift, Rect{203, 100, 5, 5}},
         {"onto the edge", EditorTool::rectangle, {205, 95}, {250, 100}, none, Rect{205, 95, 45, 5}},
+        {"almost", EditorTool::rectangle, {205, 95}, {250, 99}, none, Rect{205, 95, 45, 5}},
+        {"a bit beyond", EditorTool::rectangle, {205, 95}, {250, 101}, none, Rect{205, 95, 45, 5}},
         {"a line at a corner",
          EditorTool::line,
          {201, 101},
