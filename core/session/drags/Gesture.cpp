@@ -161,9 +161,7 @@ void DocumentSession::updateGesture(Point view, GestureModifiers modifiers,
     } catch (const std::exception&) {
         cancelGesture();
         refuseFailure();
-        return;
     }
-    if (!snapMessage().empty()) message = snapMessage();
 }
 
 void DocumentSession::updateModifiers(GestureModifiers modifiers) {

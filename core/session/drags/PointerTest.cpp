@@ -136,6 +136,19 @@ TEST(Pointer, leavesWholePixelsForLinesThatMeetSomething) {
     }
 }
 
+TEST(Pointer, tellsWhatHoldsADragOnlyAsLongAsItDoes) {
+    PointerSession session(snappingTo(SnapKind::guide), 1, {});
+    session.beginGesture(session.viewPoint({70, 50}), none);
+    const auto moved = [&](double x, GestureModifiers modifiers) {
+        session.updateGesture(session.viewPoint({x, 50}), modifiers);
+        return session.status();
+    };
+    EXPECT_EQ(moved(148, none), "Guide snap · stable tie");
+    EXPECT_EQ(moved(148, GestureModifiers::control),
+              "Control: attraction and scale snapping bypassed");
+    EXPECT_EQ(moved(110, none), "Selection");
+}
+
 // However small a box is seen, its middle moves it. Where there is room, handles reach 6 points.
 TEST(Pointer, movesSmallBoxesByTheirMiddles) {
     auto turned = rectangle(1, {0, 0, 120, 40});

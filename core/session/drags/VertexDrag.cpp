@@ -147,7 +147,7 @@ bool DocumentSession::VertexDrag::update(const Pointer& pointer) {
     if (kind == copyingVertices)
         session.pointEditing.edit()->selectedVertexIDs =
             copiedIDs.intersected(IDSet::of(distinctVertices(*result, state)));
-    if (fixedEnd && session.snapMessage().empty()) session.message = "Moving endpoint";
+    if (fixedEnd) session.message = "Moving endpoint";
     session.transformPreview = replacing(before.objects, std::move(*result));
     return true;
 }

@@ -54,8 +54,9 @@ void DocumentSession::presentSelectionInspector() {
     editNewObjectAppearance = false;
 }
 
-// What the last command had to say, or else what can be done now.
+// What a drag snaps to or the last command had to say, or else what can be done now.
 std::string DocumentSession::status() const {
+    if (drag() && !snapMessage().empty()) return snapMessage();
     if (!message().empty()) return message();
     if (const auto guide = showLayout() || guideEditingEnabled() ? selectedGuide() : std::nullopt)
         return std::string(rawValue(guide->orientation)) + " guide · " + guide->positionText() +
