@@ -84,12 +84,12 @@ Point DocumentSession::ShapeDrag::dragged(Point from, Point exact, const Pointer
 }
 
 // Both ends of a small shape may be near the same edge. It must not vanish there, nor come to lie
-// on the other side of its start.
+// on the other side of its start, and a line that leads away from the edge must not lie down on it.
 bool DocumentSession::ShapeDrag::keepsSize(Point way, Point correction,
                                            const Pointer& pointer) const {
     // A click draws nothing, though it may lie beside what the start has snapped to.
     if (isClick(pointer)) return true;
-    if (tool == EditorTool::line) return dot(way, way + correction) > 1e-7;
+    if (tool == EditorTool::line) return dot(way, way + correction) > dot(way, way) / 4;
     const auto keepsSide = [&](double wanted, double change) {
         return change == 0 ||
                (!isFlat(wanted + change, pointer.modifiers) && wanted * (wanted + change) >= 0);

@@ -80,6 +80,7 @@ TEST(ShapeDrag, drawsSmallShapesAcrossAnEdge) {
          {204, 105},
          none,
          Rect{200, 100, 1, 5}},
+        {"a tick", EditorTool::line, {220, 100}, {221, 107}, none, Rect{219, 100, 2, 8}},
         {"a click", EditorTool::rectangle, {205, 95}, {206, 96}, none, std::nullopt},
     };
     for (const auto& c : cases) {
