@@ -168,6 +168,7 @@ bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reas
 
 bool DocumentSession::refuse(const std::string& reason) {
     const Command command(*this);
+    refusal = reason;
     message = reason;
     notify();
     return false;

@@ -90,8 +90,9 @@ DocumentSession::Command::Command(DocumentSession& session)
 }
 
 DocumentSession::Attempt::Attempt(DocumentSession& session) : Command(session) {
-    // What a running drag says stays, and so does what a host is just being told.
-    if (session.runningCommands == 1 && !session.isInteracting() && informed != &session)
+    // What a running drag or mode says stays, and so does what a host is just being told.
+    if (session.runningCommands == 1 && session.message() == session.refusal &&
+        informed != &session)
         session.message = "";
 }
 

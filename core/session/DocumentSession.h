@@ -764,6 +764,7 @@ class DocumentSession : public PaletteCommands {
     bool mustNotify = false;
 
     Observed<std::string> message{observation};  // what `status` says instead of a hint
+    std::string refusal;                         // the last one: it may be the message
 
     // ---- What is shown
 

@@ -140,6 +140,11 @@ TEST(DocumentSession, explainsOnlyTheLastRefusal) {
         EXPECT_EQ(session.status(), "This size is too small.");
         EXPECT_FALSE(c.run(session));
         EXPECT_EQ(session.status(), c.status);
+
+        session.promptForCircularCenter();
+        const std::string prompt = session.status();
+        EXPECT_FALSE(c.run(session));
+        EXPECT_EQ(session.status(), c.status == hint ? prompt : c.status);
     }
 }
 

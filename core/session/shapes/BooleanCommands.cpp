@@ -87,8 +87,9 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
 bool DocumentSession::report(const std::string& outcome, bool hasChanged) {
     const Command command(*this);
     booleanMessage = outcome;
+    if (!hasChanged) return refuse(outcome);
     message = outcome;
-    return hasChanged;
+    return true;
 }
 
 // ---- Merging the vertices of one object
