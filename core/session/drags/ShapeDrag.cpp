@@ -21,11 +21,9 @@ bool isFlat(double way, GestureModifiers modifiers) {
 }
 
 // The start may have snapped to where the pointer then goes. Instead of vanishing there, the shape
-// reaches from the press to what has attracted it.
-void coverPress(double& from, double& to, double pressed) {
-    if (std::abs(to - from) >= std::abs(pressed - from)) return;
-    to = from;
-    from = pressed;
+// reaches back to the press.
+double reachingPress(double from, double to, double pressed) {
+    return std::abs(to - from) < std::abs(pressed - from) ? pressed : to;
 }
 
 }  // namespace
@@ -100,12 +98,11 @@ bool DocumentSession::ShapeDrag::keepsSize(Point way, Point correction,
 bool DocumentSession::ShapeDrag::update(const Pointer& pointer) {
     const bool isCentered = pointer.modifiers.contains(GestureModifiers::option);
     const bool isSquare = pointer.modifiers.contains(GestureModifiers::shift);
-    Point from = pointer.modifiers.contains(GestureModifiers::control) ? pressed : snappedStart;
+    const Point from =
+        pointer.modifiers.contains(GestureModifiers::control) ? pressed : snappedStart;
     Point to = session.worldPoint(pointer.view);
-    if (tool != EditorTool::line && !isCentered && !isSquare && !isClick(pointer)) {
-        coverPress(from.x, to.x, pressed.x);
-        coverPress(from.y, to.y, pressed.y);
-    }
+    if (tool != EditorTool::line && !isCentered && !isSquare && !isClick(pointer))
+        to = {reachingPress(from.x, to.x, pressed.x), reachingPress(from.y, to.y, pressed.y)};
     const Point way = dragged(from, to, pointer);
     const Point first = isCentered ? from - way : from, last = from + way;
 
