@@ -67,6 +67,7 @@ void DocumentSession::beginGesture(Point view, GestureModifiers modifiers) {
 void DocumentSession::begin(std::shared_ptr<Drag> next, GestureModifiers modifiers) {
     drag = next;
     message = next->description();
+    snapMessage = "";
     if (!snapping().hasAttraction()) return;
     const IDSet excluded = next->objectsNotToSnapTo();
     next->scene.emplace(selectableObjects().filtered(

@@ -147,6 +147,12 @@ TEST(Pointer, tellsWhatHoldsADragOnlyAsLongAsItDoes) {
     EXPECT_EQ(moved(148, GestureModifiers::control),
               "Control: attraction and scale snapping bypassed");
     EXPECT_EQ(moved(110, none), "Selection");
+
+    session.cancelGesture();
+    session.snappedCircularCenter({198, 50}, none);
+    EXPECT_EQ(session.snapMessage(), "Guide snap");
+    session.beginArtboardMove(session.activeArtboardID(), {}, false);
+    EXPECT_EQ(session.status(), "Moving artboard");
 }
 
 // However small a box is seen, its middle moves it. Where there is room, handles reach 6 points.
