@@ -252,6 +252,13 @@ class Separation {
     std::vector<CutShape> cutShapes;
 };
 
+// Only a stroke shows a curve: one that was cut out of a shape without a stroke would vanish.
+void showCurves(DrawingObject& object) {
+    ObjectAppearance& appearance = object.appearance;
+    if (appearance.stroke.isNone() && object.geometry.as<CompoundPath>()->contours.empty())
+        appearance.stroke = appearance.fill;
+}
+
 }  // namespace
 
 std::optional<SeparatedPaths> separating(const CompoundPath& source, const IDSet& selectedVertexIDs,
@@ -282,6 +289,7 @@ std::optional<SeparatedObjects> separatedObjects(const DrawingObject& object,
                                           .layerID = object.layerID}};
     result.remaining.geometry = std::move(parts->remaining);
     result.remaining.appearance = std::move(*appearance);
+    for (DrawingObject* part : {&result.remaining, &result.separated}) showCurves(*part);
     if (!result.remaining.isValid() || !result.separated.isValid()) return std::nullopt;
     return result;
 }

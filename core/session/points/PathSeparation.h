@@ -37,6 +37,7 @@ struct SeparatedObjects {
     DrawingObject remaining, separated;
 };
 // The same for the selected vertices of an object. What is cut out becomes an object of its own.
+// Curves get the paint of the fill for their stroke if they have none.
 // Nothing also when a gradient can't stay where it is in both.
 std::optional<SeparatedObjects> separatedObjects(const DrawingObject&, const PointEditingState&,
                                                  PathSeparationMode);

@@ -483,6 +483,22 @@ TEST(PointEditing, putsSeparatedPartsAboveTheRest) {
     EXPECT_EQ(session.undoManager().undoActionName(), "Separate Selected To Shape");
 }
 
+TEST(PointEditing, showsTheCurvesThatAFilledShapeIsCutInto) {
+    const Paint red = SourceColor::rgb(1, 0, 0), blue = SourceColor::rgb(0, 0, 1);
+    for (const Paint& stroke : {Paint(), blue}) {
+        auto shape = rectangle(1, {0, 0, 100, 50});
+        shape.appearance.fill = red;
+        shape.appearance.stroke = stroke;
+        PointSession session({shape});
+        session.beginPointEditing(id(1));
+        const auto vertices = session.editingVertices();
+        session.selectVertices({vertices[0].id, vertices[1].id});
+        ASSERT_TRUE(session.separateSelected(PathSeparationMode::curve));
+        for (const auto& part : session.objects())
+            EXPECT_EQ(part.appearance.stroke, stroke.isNone() ? red : blue);
+    }
+}
+
 TEST(PointEditing, smoothsWholeShapes) {
     PointSession session({rectangle(1, {0, 0, 100, 50}), object(2, line({0, 0}, {9, 9}))});
     EXPECT_FALSE(session.canSmoothObject(id(2)));
