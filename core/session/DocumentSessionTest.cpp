@@ -119,6 +119,8 @@ TEST(DocumentSession, explainsOnlyTheLastRefusal) {
         {"opacity", [](auto& s) { return s.setOpacity(150); }, "Use a number from 0 to 100."},
         {"stroke weight", [](auto& s) { return s.setStrokeValue(StrokeField::weight, 0.5); },
          "Use a whole number of at least 1."},
+        {"Z", [](auto& s) { return s.setGeometry(GeometryField::z, 2); },
+         "This number is too large."},
         {"grid", [](auto& s) { return s.setGrid(GridField::spacingX, 0.4); },
          "Use a whole number of at least 1."},
         {"nothing to say", [](auto& s) { return s.unlockObject(id(1)); }, hint},

@@ -148,7 +148,8 @@ bool DocumentSession::setStackingPosition(double value) {
     if (!object) return false;
     value = std::round(value);
     const auto count = std::ranges::count(objects(), object->layerID, &DrawingObject::layerID);
-    if (value < 1 || value > static_cast<double>(count)) return false;
+    if (value < 1) return refuse(notWholeFrom1);
+    if (value > static_cast<double>(count)) return refuse(tooLarge);
     auto edited = reorderingLayer(objects(), object->layerID, [&](auto& stack) {
         const auto from = std::ranges::find_if(
             stack, [&](std::size_t i) { return objects()[i].id == object->id; });
