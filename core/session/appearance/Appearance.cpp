@@ -211,6 +211,7 @@ std::optional<std::string> DocumentSession::objectOpacityUnavailableReason() con
 bool DocumentSession::setObjectOpacity(double percent) {
     const Command command(*this);
     cancelGesture();
+    if (pointEditing()) return false;  // as for setGeometry()
     if (!isPercentage(percent)) return refuse(notAPercentage);
     if (const auto reason = objectOpacityUnavailableReason()) return refuse(*reason);
     const auto edit = AppearanceEdit::opacity(percent);

@@ -94,7 +94,8 @@ bool DocumentSession::setGeometry(GeometryField field, double value) {
     const Command command(*this);
     cancelGesture();
     const bool isSize = field == GeometryField::width || field == GeometryField::height;
-    if (pointEditing()) return refuse("Finish the current edit first.");
+    // The status says how to leave it. Fields that lose the focus by it hand in what they show.
+    if (pointEditing()) return false;
     if (isSize)
         if (const auto reason = concentricGeometryUnavailableReason()) return refuse(*reason);
     if (!selectionBounds()) return false;

@@ -138,6 +138,10 @@ TEST(PointEditing, isEnteredAndLeftByDoubleClicks) {
     EXPECT_TRUE(session.doubleClick({30, 30}));
     ASSERT_TRUE(session.pointEditing());
     EXPECT_EQ(session.pointEditing()->objectID, id(1));
+    const std::string hint = session.status();
+    EXPECT_FALSE(session.setGeometry(GeometryField::width, 50));  // its field has lost the focus
+    EXPECT_FALSE(session.setOpacity(100));
+    EXPECT_EQ(session.status(), hint);
     for (const Point kept : {Point{30, 30}, Point{8, 8}}) {
         EXPECT_TRUE(session.doubleClick(kept));
         EXPECT_TRUE(session.pointEditing());
