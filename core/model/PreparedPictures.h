@@ -6,8 +6,13 @@
 
 namespace zerafin {
 
-// Decodes the files of reference images side by side. Whoever asks for the pictures next has them
-// at once.
-void preparePictures(std::vector<Data> files);
+// What ReferenceImage::cachedImage will be asked for.
+struct NeededPicture {
+    Data file;
+    int halvings;
+};
+
+// Decodes the files side by side. Whoever asks for the pictures next has them at once.
+void preparePictures(std::vector<NeededPicture>);
 
 }  // namespace zerafin

@@ -8,7 +8,7 @@
 #include "core/model/PreparedPictures.h"
 #include "platform/base/Parallel.h"
 #include "platform/draw/BitmapContext.h"
-#include "platform/draw/ReducedImage.h"
+#include "platform/draw/KeptPictures.h"
 
 namespace zerafin {
 namespace {
@@ -25,11 +25,22 @@ std::optional<Size> measure(const Data& data) {
     return Size{double(header->uprightWidth()), double(header->uprightHeight())};
 }
 
-// Never destroyed: pictures may outlive statics.
-auto& openedPictures() {
-    constexpr std::size_t maximumBytes = 1 << 30;  // fourteen of 12 megapixels
-    static auto& opened = *new OpenedPayloads<Image>(maximumBytes, heldBytes);
-    return opened;
+// Its pixels are kept while somebody holds the data.
+struct PictureFile {
+    std::mutex decoding;
+    ~PictureFile() { keptPictures::removeAll(this); }
+};
+
+auto& pictureFiles() {
+    using File = std::shared_ptr<PictureFile>;
+    static auto& files =
+        *new OpenedPayloads<File>(SIZE_MAX, [](const File&) -> std::size_t { return 0; });
+    return files;
+}
+
+std::shared_ptr<PictureFile> fileOf(const Data& data) {
+    return *pictureFiles().find(
+        data, [](const Data&) { return std::optional(std::make_shared<PictureFile>()); });
 }
 
 std::optional<Image> decode(const Data& data) {
@@ -58,14 +69,30 @@ std::string ReferenceImage::refusalReason(const Data& data) {
     return "The picture can't be read: choose a complete PNG or JPEG file.";
 }
 
-std::optional<Image> ReferenceImage::cachedImage(const Data& data) {
-    return openedPictures().find(
-        data, [&](const Data& bytes) { return pixelSize(data) ? decode(bytes) : std::nullopt; });
+std::optional<Image> ReferenceImage::cachedImage(const Data& data, int halvings) {
+    if (!pixelSize(data)) return std::nullopt;
+    const auto file = fileOf(data);
+    const std::lock_guard turn(file->decoding);  // other threads wait for what is being decoded
+    return keptPictures::find({file.get()}, halvings, [&] { return decode(Data(data.span())); });
 }
 
-void preparePictures(std::vector<Data> files) {
-    std::erase_if(files, [](const Data& file) { return openedPictures().holds(file); });
-    inParallel(files.size(), 1, [&](std::size_t i) { ReferenceImage::cachedImage(files[i]); });
+void preparePictures(std::vector<NeededPicture> needed) {
+    std::erase_if(needed, [](const NeededPicture& each) {
+        return pictureFiles().holds(each.file) &&
+               keptPictures::holds({fileOf(each.file).get()}, each.halvings);
+    });
+    inParallel(needed.size(), 1, [&](std::size_t i) {
+        ReferenceImage::cachedImage(needed[i].file, needed[i].halvings);
+    });
+}
+
+int ReferenceImage::halvings(const DrawingContext& context, const AffineTransform& place) const {
+    const bool isForPixels = context.colorSpace().has_value();  // files get the whole picture
+    const auto size = pixelSize(data);
+    if (!isForPixels || !size) return 0;
+    const auto fromUnitSquare = AffineTransform::scale(bounds.extentX(), bounds.extentY());
+    return keptPictures::halvings(
+        *size, fromUnitSquare.concatenating(place).concatenating(context.transform()));
 }
 
 Rect ReferenceImage::placement(Size pixels, Size artboard) {

@@ -12,6 +12,8 @@
 
 namespace zerafin {
 
+class DrawingContext;
+
 // A placed picture, for tracing and for taking colours from.
 struct ReferenceImage {
     Rect bounds;  // in document points; the picture is stretched to fill it
@@ -22,8 +24,9 @@ struct ReferenceImage {
     // Upright, in pixels; read from the header alone, though the file must be complete. Nothing for
     // a picture that is not accepted.
     static std::optional<Size> pixelSize(const Data&);
-    // Upright. It stays decoded while the data is in use and there is room for it.
-    static std::optional<Image> cachedImage(const Data&);
+    // Upright, and halved so often. It stays decoded while the data is in use and there is room for
+    // it.
+    static std::optional<Image> cachedImage(const Data&, int halvings = 0);
     // Why there is none, for the user.
     static std::string refusalReason(const Data&);
 
@@ -32,6 +35,8 @@ struct ReferenceImage {
     static Rect placement(Size pixels, Size artboard);
 
     bool isValid() const;
+    // How often the picture can be halved before it is drawn through a transform.
+    int halvings(const DrawingContext&, const AffineTransform&) const;
     // Of the pixel under a point in the same coordinates as the bounds, in sRGB.
     std::optional<SourceColor> sampleColor(Point) const;
 

@@ -62,7 +62,8 @@ class ObjectDrawing {
 
   private:
     void drawImage(const ReferenceImage& reference) {
-        const auto image = ReferenceImage::cachedImage(reference.data);
+        const auto image =
+            ReferenceImage::cachedImage(reference.data, reference.halvings(context, place));
         if (!image) return;
         context.concatenate(place);
         context.setInterpolation(Interpolation::high);

@@ -44,7 +44,7 @@ class ObjectsDrawing {
     bool draw(DrawingContext& context) const {
         // Those for which memory is missing now are tried again, one after the other.
         drawIfPossible([&] {
-            preparePictures(pictureFiles(visible(context)));
+            preparePictures(pictures(context));
             return true;
         });
         bool isComplete = true;
@@ -69,12 +69,15 @@ class ObjectsDrawing {
         return all;
     }
 
-    std::vector<Data> pictureFiles(const Rect& area) const {
-        std::vector<Data> files;
+    std::vector<NeededPicture> pictures(const DrawingContext& context) const {
+        const Rect seen = visible(context);
+        std::vector<NeededPicture> result;
         for (std::size_t i = 0; i < objects.size(); i++)
             if (const auto* picture = objects[i].geometry.as<ReferenceImage>())
-                if (bounds[i].intersects(area)) files.push_back(picture->data);
-        return files;
+                if (bounds[i].intersects(seen))
+                    result.push_back(
+                        {picture->data, picture->halvings(context, objects[i].transform.affine())});
+        return result;
     }
 
     // What the context can show, and a pixel more: edges may be moved onto pixels.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <list>
 #include <mutex>
@@ -37,6 +38,18 @@ class Cache {
         totalCost += cost;
         while (entries.size() > maximumCount || totalCost > maximumCost)
             remove(std::prev(entries.end()), removed);
+    }
+
+    // Something less wanted: it replaces nothing, is the first to go, and isn't taken when all
+    // would cost more than this.
+    void storeIfRoom(const Key& key, Value value, std::size_t cost, std::size_t greatestTotal) {
+        const std::lock_guard lock(mutex);
+        if (index.contains(key) || entries.size() >= maximumCount ||
+            totalCost + cost > std::min(greatestTotal, maximumCost))
+            return;
+        entries.push_back({key, std::move(value), cost});
+        index.emplace(key, std::prev(entries.end()));
+        totalCost += cost;
     }
 
     // All entries whose keys pass the test.

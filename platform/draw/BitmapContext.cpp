@@ -291,8 +291,9 @@ void Bitmap::drawRadialGradient(const ColorRamp& ramp, Point center, double radi
 
 void Bitmap::draw(const Image& image, const Rect& rect) {
     const Rect frame = rect.standardized();
-    const AffineTransform imageToUser{frame.width / image.width(),    0,       0,
-                                      -frame.height / image.height(), frame.x, frame.maxY()};
+    const Size extent = image.extent();
+    const AffineTransform imageToUser{frame.width / extent.width,    0,       0,
+                                      -frame.height / extent.height, frame.x, frame.maxY()};
     const AffineTransform map = imageToUser.concatenating(toPixels());
     if (rect.isEmpty() || map.determinant() == 0 || !map.inverted().isFinite()) return;
     const auto place = placeOfCopy(image, map);

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "platform/draw/ImageCodecs.h"
+#include "platform/draw/PixelSheet.h"
 #include "platform/draw/ReducedImage.h"
 
 namespace zerafin {
@@ -12,6 +13,7 @@ struct Image::Storage {
     ColorSpace space;
     SharedList<std::uint8_t> pixels;
     std::optional<JPEGFile> jpeg = {};
+    Size extent = {double(width), double(height)};
     std::shared_ptr<ReducedImages> reduced = std::make_shared<ReducedImages>();
 };
 
@@ -24,6 +26,9 @@ int Image::width() const {
 }
 int Image::height() const {
     return storage->height;
+}
+Size Image::extent() const {
+    return storage->extent;
 }
 const ColorSpace& Image::colorSpace() const {
     return storage->space;
@@ -43,6 +48,23 @@ ReducedImages& Image::reduced() const {
 bool Image::operator==(const Image& other) const {
     return width() == other.width() && height() == other.height() &&
            colorSpace() == other.colorSpace() && storage->pixels == other.storage->pixels;
+}
+
+Image Image::halved() const {
+    ReducedImage half(*this, {2, 2, colorSpace()});
+    half.prepare(*this, 0, half.height());
+    const std::size_t rowBytes = half.width() * (colorSpace().componentCount() + std::size_t{1});
+    std::vector<std::uint8_t> pixels;
+    pixels.reserve(rowBytes * half.height());
+    for (int y = 0; y < half.height(); y++)
+        pixels.insert(pixels.end(), half.row(y), half.row(y) + rowBytes);
+    invertInks(colorSpace().model(), std::span(pixels));  // as sheets keep them
+    return Image(Storage{half.width(),
+                         half.height(),
+                         colorSpace(),
+                         std::move(pixels),
+                         {},
+                         {extent().width / 2, extent().height / 2}});
 }
 
 std::optional<ImageHeader> Image::header(const Data& encoded) {

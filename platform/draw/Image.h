@@ -61,6 +61,9 @@ class Image {
 
     int width() const;
     int height() const;
+    // How many of its pixels the picture fills: less than there are when some were left over in
+    // halving it.
+    Size extent() const;
     const ColorSpace& colorSpace() const;
     std::span<const std::uint8_t> pixels() const;
     std::size_t byteCount() const { return pixels().size(); }
@@ -77,6 +80,9 @@ class Image {
 
     // Whoever draws the picture keeps here what it has prepared for that.
     ReducedImages& reduced() const;
+
+    // With half as many columns and rows, rounded up.
+    Image halved() const;
 
     // With the colour space recorded and no other metadata. Throws std::runtime_error.
     Data png() const;

@@ -4,9 +4,8 @@
 
 #include <cmath>
 
-#include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
-#include "platform/draw/ReducedImage.h"
+#include "platform/draw/KeptPictures.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/FlatContours.h"
@@ -120,33 +119,11 @@ BlendMode blendModeOf(GfxBlendMode mode) {
     return BlendMode::normal;
 }
 
-struct PictureKey {
-    const PageOutput* owner;
-    int number;  // of the object
-    bool operator==(const PictureKey&) const = default;
-
-    struct Hash {
-        std::size_t operator()(const PictureKey& key) const {
-            HashMixer hash;
-            hash.add(key.owner);
-            hash.add(key.number);
-            return hash.result();
-        }
-    };
-};
-
-// The decoded pictures of all open documents: some hold one, others hundreds.
-auto& keptPictures() {
-    constexpr std::size_t maximumBytes = 512 << 20;  // eight of 12 megapixels
-    static auto& pictures = *new Cache<PictureKey, Image, PictureKey::Hash>(SIZE_MAX, maximumBytes);
-    return pictures;
-}
-
 }  // namespace
 
 PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
 PageOutput::~PageOutput() {
-    keptPictures().removeIf([&](const PictureKey& key) { return key.owner == this; });
+    keptPictures::removeAll(this);
 }
 
 std::size_t PageOutput::byteCount() const {
@@ -368,25 +345,30 @@ void PageOutput::placePicture(const Image& image, bool interpolate) {
 
 void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
                              const std::function<std::optional<Image>()>& read) {
-    const bool canBeKept = !use.isInline && use.ref && use.ref->isRef() && !colors.measuresLight;
-    const PictureKey key{this, canBeKept ? use.ref->getRefNum() : 0};
-    std::optional<Image> image = canBeKept ? keptPictures().find(key) : std::nullopt;
-    if (!image) {
-        image = read();
-        if (!image) return;
-    }
     const SavedState outer(*canvas);
     if (use.hasOwnMask) canvas->removeSoftMask();
     useFill(state);
-    placePicture(*image, use.interpolate);
-    if (canBeKept) keptPictures().store(key, *image, heldBytes(*image));
+    const bool canBeKept = !use.isInline && use.ref && use.ref->isRef() && !colors.measuresLight;
+    const auto kept = [&] {
+        HashMixer part;
+        part.add(use.ref->getRefNum());
+        if (use.stencilColor) {
+            part.add(use.stencilColor->space.iccProfile());
+            for (const double component : use.stencilColor->components) part.add(component);
+        }
+        const int halvings = keptPictures::halvings(use.size, canvas->transform());
+        return keptPictures::find({this, part.result()}, halvings, read);
+    };
+    const std::optional<Image> image = canBeKept ? kept() : read();
+    if (image) placePicture(*image, use.interpolate);
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
                            GfxImageColorMap* map, bool interpolate, const int* maskColors,
                            bool isInline) {
     // Colours that are left out are no mask in this sense: other readers keep the current one.
-    drawPicture(state, {ref, isInline, interpolate, false}, [&] {
+    const PictureUse use{ref, isInline, interpolate, sizeOfPicture(width, height)};
+    drawPicture(state, use, [&] {
         return readPicture({*stream, width, height}, *map, colors, maskColors);
     });
 }
@@ -395,7 +377,10 @@ void PageOutput::drawMaskedImage(GfxState* state, Object* ref, Stream* stream, i
                                  int height, GfxImageColorMap* map, bool interpolate, Stream* mask,
                                  int maskWidth, int maskHeight, bool maskInvert,
                                  bool maskInterpolate) {
-    drawPicture(state, {ref, false, interpolate || maskInterpolate, true}, [&] {
+    const PictureUse use{ref, false, interpolate || maskInterpolate,
+                         sizeOfPicture(std::max(width, maskWidth), std::max(height, maskHeight)),
+                         true};
+    drawPicture(state, use, [&] {
         const PictureOpacity opacity = readStencil({*mask, maskWidth, maskHeight}, maskInvert);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
@@ -406,18 +391,24 @@ void PageOutput::drawSoftMaskedImage(GfxState* state, Object* ref, Stream* strea
                                      Stream* mask, int maskWidth, int maskHeight,
                                      GfxImageColorMap* maskMap, bool maskInterpolate) {
     // Shadows are often one colour in a soft mask.
-    drawPicture(state, {ref, false, interpolate || maskInterpolate, true}, [&] {
+    const PictureUse use{ref, false, interpolate || maskInterpolate,
+                         sizeOfPicture(std::max(width, maskWidth), std::max(height, maskHeight)),
+                         true};
+    drawPicture(state, use, [&] {
         const PictureOpacity opacity = readOpacity({*mask, maskWidth, maskHeight}, *maskMap);
         return readPicture({*stream, width, height}, *map, colors, nullptr, &opacity);
     });
 }
 
-void PageOutput::drawImageMask(GfxState* state, Object*, Stream* stream, int width, int height,
-                               bool invert, bool interpolate, bool) {
-    const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
-    if (stencil.values.empty()) return;
-    useFill(state);
-    placePicture(filledStencil(stencil, fillColor(state)), interpolate);
+void PageOutput::drawImageMask(GfxState* state, Object* ref, Stream* stream, int width, int height,
+                               bool invert, bool interpolate, bool isInline) {
+    const Color color = fillColor(state);
+    const PictureUse use{ref, isInline, interpolate, sizeOfPicture(width, height), false, color};
+    drawPicture(state, use, [&]() -> std::optional<Image> {
+        const PictureOpacity stencil = readStencil({*stream, width, height}, invert);
+        if (stencil.values.empty()) return std::nullopt;
+        return filledStencil(stencil, color);
+    });
 }
 
 // A stencil filled with a pattern: the pattern is drawn through it.

@@ -122,7 +122,9 @@ class PageOutput final : public OutputDev {
     struct PictureUse {
         Object* ref;
         bool isInline, interpolate;
-        bool hasOwnMask;  // which replaces the current soft mask
+        Size size;                // in pixels, as it will be read
+        bool hasOwnMask = false;  // which replaces the current soft mask
+        std::optional<Color> stencilColor = {};
     };
     void drawPicture(GfxState*, const PictureUse&, const std::function<std::optional<Image>()>&);
 

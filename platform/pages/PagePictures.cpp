@@ -13,17 +13,18 @@ constexpr double maximumPixels = 32 << 20;
 
 // How many rows and columns become one.
 int reduction(int width, int height) {
-    return static_cast<int>(std::ceil(std::sqrt(double{1} * width * height / maximumPixels)));
+    const double wanted = std::ceil(std::sqrt(double{1} * width * height / maximumPixels));
+    return static_cast<int>(std::clamp<double>(wanted, 1, std::max(std::min(width, height), 1)));
 }
 
 // Averages blocks of samples as they come in, row by row.
 class Reducer {
   public:
     Reducer(int width, int height, int sampleSize)
-        : width(width / factor(width, height)),
-          height(height / factor(width, height)),
+        : width(width / reduction(width, height)),
+          height(height / reduction(width, height)),
           size(sampleSize),
-          step(factor(width, height)),
+          step(reduction(width, height)),
           sums(std::size_t(this->width) * size) {
         samples.reserve(sums.size() * this->height);
     }
@@ -46,10 +47,6 @@ class Reducer {
     std::vector<std::uint8_t> samples;
 
   private:
-    static int factor(int width, int height) {
-        return std::clamp(reduction(width, height), 1, std::min(width, height));
-    }
-
     int size, step, rows = 0;
     std::vector<std::uint32_t> sums;
 };
@@ -140,6 +137,11 @@ class SampleReader {
 };
 
 }  // namespace
+
+Size sizeOfPicture(int width, int height) {
+    const int step = reduction(width, height);
+    return {double(width / step), double(height / step)};
+}
 
 std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap& map,
                                  PageColors& colors, const int* maskColors,

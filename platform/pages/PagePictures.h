@@ -25,7 +25,10 @@ struct PictureOpacity {
     std::optional<GfxColor> matte;
 };
 
-// Very large pictures come back reduced. Nothing for one that can't be read.
+// Very large pictures come back reduced, to this size.
+Size sizeOfPicture(int width, int height);
+
+// Nothing for one that can't be read.
 //
 // `maskColors` holds the least and the greatest sample of each component that is transparent.
 std::optional<Image> readPicture(const PictureSamples&, GfxImageColorMap&, PageColors&,

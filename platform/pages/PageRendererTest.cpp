@@ -309,6 +309,18 @@ TEST(PageRenderer, showsPicturesThroughTheirOwnMasksOnly) {
     }
 }
 
+TEST(PageRenderer, fillsAStencilWithEachColour) {
+    const auto page =
+        *document(
+             "1 0 0 rg q 50 0 0 100 0 0 cm /I Do Q "
+             "0 0 1 rg q 50 0 0 100 50 0 cm /I Do Q",
+             "/Resources<</XObject<</I 5 0 R>>>>", "",
+             {pdfStream(std::string(1, '\0'), "/Subtype/Image/ImageMask true/Width 1/Height 1")})
+             .page(1);
+    const Image image = pictureOf(100, 100, 0.02, [&](auto& c) { c.draw(page); });
+    EXPECT_THAT(image.pixels().first(8), testing::ElementsAre(255, 0, 0, 255, 0, 0, 255, 255));
+}
+
 TEST(PageRenderer, leavesOutInvisibleLetters) {
     const auto page =
         *document("BT 3 Tr /F 50 Tf (a) Tj /G 50 Tf (a) Tj ET",

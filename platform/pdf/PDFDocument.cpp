@@ -47,6 +47,7 @@ struct PDFDocument::Storage {
     std::vector<Node> nodes;
     std::vector<std::size_t> pages;  // indices of nodes
     mutable std::shared_ptr<PageRenderer> renderer;
+    mutable std::recursive_mutex turn;
 };
 
 // Damaged trees are common, so this walk asks for little: a dictionary with /Kids is a branch, and
@@ -115,6 +116,10 @@ QPDF& PDFDocument::qpdf() const {
 
 std::shared_ptr<PageRenderer>& PDFDocument::renderer() const {
     return storage->renderer;
+}
+
+std::recursive_mutex& PDFDocument::turn() const {
+    return storage->turn;
 }
 
 PDFObject PDFPage::dictionary() const {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 #include "platform/base/Data.h"
@@ -36,6 +37,7 @@ class PDFDocument {
     QPDF& qpdf() const;
     // Whoever draws pages keeps what it has opened and decoded for that here.
     std::shared_ptr<PageRenderer>& renderer() const;
+    std::recursive_mutex& turn() const;  // see DocumentTurn
 
   private:
     friend class PDFPage;
