@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/base/UUID.h"
+#include "platform/files/Descriptor.h"
 
 namespace zerafin {
 
@@ -61,15 +62,9 @@ fs::path resolvedPath(const fs::path& path) {
 TemporaryFolder::TemporaryFolder(std::string_view namePrefix, const fs::path& parent)
     : folder(parent / (std::string(namePrefix) + UUID::random().string())) {
     if (::mkdir(folder.c_str(), 0700) != 0) throwError(errno, folder);
-    reserve = Descriptor(::open(folder.c_str(), O_PATH | O_CLOEXEC));
-    if (reserve.isOpen()) return;
-    const int error = errno;
-    ::rmdir(folder.c_str());
-    throwError(error, folder);
 }
 
 TemporaryFolder::~TemporaryFolder() {
-    { const Descriptor released = std::move(reserve); }
     std::error_code ignored;
     fs::remove_all(folder, ignored);
 }

@@ -9,7 +9,6 @@
 #include <string_view>
 
 #include "platform/base/Data.h"
-#include "platform/files/Descriptor.h"
 
 // Failures of the file system are std::system_error with the value of errno.
 namespace zerafin {
@@ -60,7 +59,6 @@ class TemporaryFolder {
 
   private:
     std::filesystem::path folder;
-    Descriptor reserve;  // removing takes one, and by then the process may have no other left
 };
 
 // Runs what works on a stand-in for a file or folder. Its failures name the one that users know.

@@ -2,14 +2,14 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <sched.h>
 #include <signal.h>
+#include <spawn.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 
 #include <cerrno>
-#include <climits>
+#include <system_error>
 
 #include "platform/files/Files.h"
 
@@ -20,62 +20,56 @@ namespace {
 constexpr std::chrono::milliseconds pollInterval{20};
 constexpr std::chrono::milliseconds graceTime{100};
 
-struct Launch {
-    const char* executable;
-    char* const* words;
-    int silence;    // an open /dev/null
-    int error = 0;  // why the program can't be started
-};
+// What the child gets: a group of its own, no output, none of our other files, and signals as they
+// are by default: a host may ignore or block those that are to end the child.
+class LaunchSettings {
+  public:
+    LaunchSettings() {
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+        posix_spawn_file_actions_adddup2(&actions, STDOUT_FILENO, STDERR_FILENO);
+        posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
 
-// The child until it is the other program. It still shares our memory, so it only makes system
-// calls. It gets a group of its own, no output, none of our other files, and signals as they are by
-// default: a host may ignore or block those that are to end the child.
-int runProgram(void* argument) {
-    Launch& launch = *static_cast<Launch*>(argument);
-    ::setpgid(0, 0);
-    for (const int output : {STDOUT_FILENO, STDERR_FILENO}) {
-        ::dup2(launch.silence, output);
-        ::fcntl(output, F_SETFD, 0);  // where it was that number already
+        posix_spawnattr_init(&attributes);
+        posix_spawnattr_setflags(
+            &attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+        sigset_t signals;
+        ::sigfillset(&signals);
+        posix_spawnattr_setsigdefault(&attributes, &signals);
+        ::sigemptyset(&signals);
+        posix_spawnattr_setsigmask(&attributes, &signals);
     }
-    ::close_range(STDERR_FILENO + 1, UINT_MAX, 0);
-    for (int signal = 1; signal < NSIG; ++signal) ::signal(signal, SIG_DFL);
-    sigset_t none;
-    ::sigemptyset(&none);
-    ::sigprocmask(SIG_SETMASK, &none, nullptr);
-    ::execve(launch.executable, launch.words, environ);
-    launch.error = errno;
-    return 1;
-}
+    ~LaunchSettings() {
+        posix_spawnattr_destroy(&attributes);
+        posix_spawn_file_actions_destroy(&actions);
+    }
+    LaunchSettings(const LaunchSettings&) = delete;
+
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
 
 }  // namespace
 
-// Not by posix_spawn(), which only gives an identifier. A host may wait for all children, or ignore
-// their ends, and then somebody else can have that identifier before we use it.
 Process::Process(const std::filesystem::path& executable,
                  const std::vector<std::string>& arguments) {
     std::vector<char*> words{const_cast<char*>(executable.c_str())};
     for (const auto& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
     words.push_back(nullptr);
 
-    const Descriptor silence(::open("/dev/null", O_WRONLY | O_CLOEXEC));
-    if (!silence.isOpen()) throwLastError("/dev/null");
-    Launch launch{executable.c_str(), words.data(), silence.get()};
+    const LaunchSettings settings;
+    const int error = ::posix_spawn(&id, executable.c_str(), &settings.actions,
+                                    &settings.attributes, words.data(), environ);
+    if (error != 0) throwError(error, executable);
 
-    alignas(16) std::byte stack[32 << 10];
-    int pidfd = -1;
-    sigset_t all, before;
-    ::sigfillset(&all);
-    ::pthread_sigmask(SIG_SETMASK, &all, &before);  // our handlers are not for the child
-    id = ::clone(runProgram, std::end(stack), CLONE_VM | CLONE_VFORK | CLONE_PIDFD | SIGCHLD,
-                 &launch, &pidfd);
-    const int cloneError = errno;
-    ::pthread_sigmask(SIG_SETMASK, &before, nullptr);
-    if (id < 0) throwError(cloneError, executable);
-
-    handle = Descriptor(pidfd);
-    if (launch.error == 0) return;
-    finish();
-    throwError(launch.error, executable);
+    // At once: the host may wait for all children, or ignore their ends, and some thousand
+    // processes later somebody else has that identifier.
+    handle = Descriptor(static_cast<int>(::syscall(SYS_pidfd_open, id, 0)));
+    if (handle.isOpen() || errno == ESRCH) return;
+    const int pidfdError = errno;
+    ::kill(id, SIGKILL);
+    ::waitpid(id, nullptr, 0);
+    throw std::system_error(pidfdError, std::generic_category(), "pidfd_open");
 }
 
 Process::~Process() {
@@ -84,6 +78,7 @@ Process::~Process() {
 }
 
 bool Process::isRunning() const {
+    if (!handle.isOpen()) return false;
     pollfd end{handle.get(), POLLIN, 0};
     return ::poll(&end, 1, 0) <= 0;
 }

@@ -47,7 +47,7 @@ class Process {
     void signal(int number);
 
     pid_t id;
-    Descriptor handle;  // readable from its end on
+    Descriptor handle;  // readable from its end on; none if it had ended and was waited for at once
 };
 
 }  // namespace zerafin
