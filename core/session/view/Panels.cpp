@@ -38,6 +38,7 @@ void DocumentSession::setShowLayout(bool shown) {
 }
 
 void DocumentSession::closePanels(const void* exception) {
+    const Command command(*this);
     if (exception != &showSnapping) setShowSnapping(false);
     if (exception != &showLayout) setShowLayout(false);
     if (exception != &showArtboards) setShowArtboards(false);
@@ -46,6 +47,7 @@ void DocumentSession::closePanels(const void* exception) {
 }
 
 void DocumentSession::presentSelectionInspector() {
+    const Command command(*this);
     if (selectedIDs().empty()) return;
     if (showArtboards()) setShowArtboards(false);
     if (showLayers()) setShowLayers(false);

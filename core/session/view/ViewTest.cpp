@@ -29,7 +29,12 @@ TEST(Panels, closeEachOther) {
     TestSession session;
     session.setShowArtboards(true);
     int calls = 0;
-    session.onChange = [&] { ++calls; };
+    session.onChange = [&] {
+        ++calls;
+        EXPECT_EQ(session.showArtboards() + session.showLayers() + session.showAppearance() +
+                      session.showLayout() + session.showSnapping(),
+                  1);
+    };
     session.setShowLayers(true);
     EXPECT_FALSE(session.showArtboards());
     EXPECT_EQ(calls, 1);
