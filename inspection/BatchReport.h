@@ -44,6 +44,8 @@ struct BatchReport {
         "PDF-compatible Illustrator paths, managed appearance and validated text can be imported "
         "after per-file review. Unsupported text/appearance is explicit; preserved PDF pages are "
         "appearance-only and require a successful fallback check.";
+    // Not in the files: whether anything was skipped or remained unseen, as the warnings tell.
+    bool discoveryIncomplete = false;
 
     static BatchReport assemble(const std::vector<FileReport>&, std::vector<std::string> warnings);
 

@@ -83,6 +83,7 @@ FileReport runWorker(const fs::path& file, const fs::path& workerExecutable,
 BatchReport inspect(const std::vector<fs::path>& inputs, const fs::path& workerExecutable,
                     const InspectionLimits& limits, bool deduplicate, const Task& task) {
     auto [files, warnings] = discover(inputs, limits);
+    const bool discoveryIncomplete = !warnings.empty();
     std::vector<FileReport> reports;
     std::set<std::string> seenHashes;
     for (const fs::path& file : files) {
@@ -98,7 +99,9 @@ BatchReport inspect(const std::vector<fs::path>& inputs, const fs::path& workerE
     }
     if (files.empty())
         warnings.push_back("No .ai or .pdf files were found in the selected inputs.");
-    return BatchReport::assemble(reports, std::move(warnings));
+    auto report = BatchReport::assemble(reports, std::move(warnings));
+    report.discoveryIncomplete = discoveryIncomplete;
+    return report;
 }
 
 }  // namespace zerafin::InspectionService

@@ -83,6 +83,7 @@ TEST(InspectCommand, understandsItsWords) {
         {"PATH=$PATH:${program%/*}; zerafin-inspect a.pdf", 0, "## a.pdf", ""},
         {"inspect a.pdf missing.pdf", 2, "could not be read (2)", ""},
         {"mkdir empty; inspect empty", 2, "No .ai or .pdf files were found", ""},
+        {"ln -s a.pdf link.pdf; inspect a.pdf link.pdf", 2, "symbolic-link input was skipped", ""},
         {"inspect a.pdf --output a.pdf/x", 64, "", "Could not write reports (20).\n"},
         {"inspect a.pdf >/dev/full", 64, "", "Could not write reports (28).\n"},
         {"inspect --worker a.pdf --result r --limits longest.json && cat r", 0,

@@ -65,8 +65,8 @@ ExitStatus runBatch(const BatchOptions& options) {
     const auto isDone = [](const FileReport& file) {
         return file.inspectionComplete && !file.failure;
     };
-    const bool isComplete =
-        !report.files.empty() && !task.isCancelled() && std::ranges::all_of(report.files, isDone);
+    const bool isComplete = !report.files.empty() && !report.discoveryIncomplete &&
+                            !task.isCancelled() && std::ranges::all_of(report.files, isDone);
     return isComplete ? finished : incomplete;
 }
 
