@@ -360,12 +360,16 @@ void PDFWriter::endPage() {
     page.replaceKey("/Type", QPDFObjectHandle::newName("/Page"));
     page.replaceKey("/MediaBox",
                     pdfArray({mediaBox.minX(), mediaBox.minY(), mediaBox.maxX(), mediaBox.maxY()}));
-    // Without it, readers for print would mix colours as inks.
-    QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
-    group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
-    group.replaceKey("/CS", QPDFObjectHandle::newName("/DeviceRGB"));
-    page.replaceKey("/Group", group);
-    page.replaceKey("/Resources", contents[0].resources.dictionary);
+    QPDFObjectHandle resources = contents[0].resources.dictionary;
+    if (resources.hasKey("/ExtGState") || resources.hasKey("/XObject")) {
+        // Where colours may mix, readers for print would mix them as inks. Other pages keep their
+        // inks as they are, and can be imported again.
+        QPDFObjectHandle group = QPDFObjectHandle::newDictionary();
+        group.replaceKey("/S", QPDFObjectHandle::newName("/Transparency"));
+        group.replaceKey("/CS", QPDFObjectHandle::newName("/DeviceRGB"));
+        page.replaceKey("/Group", group);
+    }
+    page.replaceKey("/Resources", resources);
     page.replaceKey("/Contents", objects.pageContent(contents[0].text));
     QPDFPageDocumentHelper(file).addPage(QPDFPageObjectHelper(file.makeIndirectObject(page)),
                                          false);

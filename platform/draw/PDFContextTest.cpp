@@ -222,6 +222,37 @@ TEST(PDFContext, writesEqualPicturesOnce) {
     EXPECT_EQ(page.resources()["XObject"].entries().size(), 2u);
 }
 
+// Readers for print would mix them as inks otherwise.
+TEST(PDFContext, mixesColorsAsScreensDoAndKeepsInksElsewhere) {
+    const ColorRamp fading(ColorSpace::sRGB(), {{0, {1, 0, 0}, 1}, {1, {1, 0, 0}, 0}});
+    const struct {
+        const char* name;
+        std::function<void(DrawingContext&)> prepare;
+        bool mixes;
+    } cases[] = {
+        {"opaque", [](auto&) {}, false},
+        {"opacity", [](auto& c) { c.setAlpha(0.5); }, true},
+        {"blending", [](auto& c) { c.setBlendMode(BlendMode::multiply); }, true},
+        {"a fading gradient",
+         [&](auto& c) {
+             c.drawLinearGradient(fading, {0, 0}, {9, 0});
+         },
+         true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto page = *written({0, 0, 9, 9}, [&](DrawingContext& context) {
+                               c.prepare(context);
+                               context.beginLayer();
+                               context.setFillColor({ColorSpace::genericCMYK(), {0, 0, 0, 1}});
+                               context.fill(Rect{0, 0, 9, 9});
+                               context.endLayer();
+                           }).page(1);
+        EXPECT_EQ(page.dictionary()["Group"]["CS"].name(),
+                  c.mixes ? std::optional<std::string>("DeviceRGB") : std::nullopt);
+    }
+}
+
 // Embedded pages stay drawings. Who reads the file finds nothing but their place, and the group.
 TEST(PDFContext, embedsPagesAsForms) {
     const std::string content =
