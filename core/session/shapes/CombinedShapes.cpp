@@ -165,7 +165,9 @@ CombinedShapes divideShapes(const DrawingObjects& operands) {
 DrawingObject convertingStrokeToShape(const DrawingObject& object) {
     Path area = strokeArea(object);
     DrawingObject source = object;
-    if (!object.appearance.fill.isNone()) {
+    // Curves that were cut out of a filled shape show nothing of its fill.
+    if (object.geometry.fillPath().isEmpty()) source.appearance.fill = Paint();
+    if (!source.appearance.fill.isNone()) {
         area = BooleanPaths::combine(
             std::vector{placed(object.geometry.fillPath(), object.transform), area},
             BooleanOperation::unite);

@@ -105,6 +105,9 @@ TEST(CombinedShapes, makeShapesOfStrokes) {
     auto dashed = strokeOnly(box, 10);
     dashed.appearance.strokeStyle.isDashed = true;
     dashed.appearance.strokeStyle.dash = dashed.appearance.strokeStyle.gap = 20;
+    auto curve = filled;  // as cut out of a filled shape
+    curve.geometry =
+        CompoundPath{.openContours = {OpenCurve{{{vertex(11, {0, 0})}, {vertex(12, {100, 0})}}}}};
     const struct {
         const char* name;
         DrawingObject object;
@@ -118,15 +121,17 @@ TEST(CombinedShapes, makeShapesOfStrokes) {
         {"with a fill", filled, 120 * 80, 1, {-10, -10, 120, 80}},
         {"turned", turned, 110 * 70 - 90 * 50, 2, {-65, -5, 70, 110}},
         {"dashed", dashed, 8 * 20 * 10, 8, {-5, -5, 110, 70}},
+        {"a curve with a fill", curve, 100 * 10, 1, {0, -5, 100, 10}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto shape = convertingStrokeToShape(c.object);
         EXPECT_EQ(shape.id, c.object.id);
         EXPECT_TRUE(shape.appearance.stroke.isNone());
-        EXPECT_EQ(shape.appearance.fill, c.object.appearance.fill.isNone()
-                                             ? c.object.appearance.stroke
-                                             : c.object.appearance.fill);
+        const bool showsFill =
+            !c.object.appearance.fill.isNone() && !c.object.geometry.fillPath().isEmpty();
+        EXPECT_EQ(shape.appearance.fill,
+                  showsFill ? c.object.appearance.fill : c.object.appearance.stroke);
         EXPECT_NEAR(area(shape.geometry.path()), c.area, 1e-9);
         EXPECT_EQ(shape.geometry.as<CompoundPath>()->contours.size(), c.contours);
         EXPECT_EQ(shape.bounds(), c.bounds);
