@@ -40,7 +40,8 @@ int keptPictures::halvings(Size pixels, const AffineTransform& placement) {
         placement.inverted().concatenating(AffineTransform::scale(pixels.width, pixels.height));
     const double step =
         std::min(std::hypot(toPicture.a, toPicture.c), std::hypot(toPicture.b, toPicture.d));
-    return step >= 4 && std::isfinite(step) ? std::ilogb(step) - 1 : 0;
+    constexpr int most = 16;  // leaves next to nothing of any picture
+    return step >= 4 ? std::min(std::ilogb(step) - 1, most) : 0;
 }
 
 std::optional<Image> keptPictures::find(const Key& key, int halvings,
