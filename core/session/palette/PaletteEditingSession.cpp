@@ -34,11 +34,14 @@ PaletteEditingSession::~PaletteEditingSession() {
 
 bool PaletteEditingSession::applyPaletteMutation(const PaletteMutation& mutation) {
     const auto result = mutation.applying(palette());
-    if (!result) return false;
+    if (result) apply(*result);
+    return result.has_value();
+}
+
+void PaletteEditingSession::apply(const PaletteMutation::Result& result) {
     const Telling telling(document);
-    if (result->palette != palette()) change(result->palette, result->actionName);
+    if (result.palette != palette()) change(result.palette, result.actionName);
     finishChange();
-    return true;
 }
 
 void PaletteEditingSession::change(DocumentPalette next, const std::string& actionName) {
@@ -54,11 +57,11 @@ int PaletteEditingSession::importColors(std::span<const std::uint8_t> nativeDocu
         return static_cast<int>(colors.swatches.size() + colors.gradientSwatches.size());
     };
     const auto file = NativeDocumentFormat::decodeFile(nativeDocument);
-    const PaletteMutation mutation{PaletteMutation::ImportColors{file.content.palette}};
-    const auto imported = mutation.applying(palette());
+    const auto imported =
+        PaletteMutation{PaletteMutation::ImportColors{file.content.palette}}.applying(palette());
     if (!imported) throw PaletteColorImportError(PaletteColorImportError::tooManySwatches);
     const int added = count(imported->palette) - count(palette());
-    applyPaletteMutation(mutation);
+    apply(*imported);
     return added;
 }
 

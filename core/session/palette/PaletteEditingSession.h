@@ -66,6 +66,7 @@ class PaletteEditingSession : public PaletteCommands {
 
   private:
     class Telling;
+    void apply(const PaletteMutation::Result&);
     void change(DocumentPalette, const std::string& actionName);
     void step(void (UndoManager::*)());
     void startFrom(DocumentPalette);
