@@ -45,11 +45,10 @@ std::string DocumentSession::refusalReason() {
     } catch (const BooleanPathError& error) {
         return error.what();
     } catch (const NativeDocumentError& error) {
-        if (error.reason() == NativeDocumentError::tooComplex)
-            return "The document would exceed the supported complexity limits.";
+        if (error.reason() == NativeDocumentError::tooComplex) return tooComplex;
         if (error.reason() == NativeDocumentError::tooLarge)
             return "The document would exceed the 32 MiB file limit.";
-        return "The edit would make the document invalid.";
+        return invalidEdit;
     } catch (const TooManyDashes&) {
         return "The stroke would have too many dashes. Choose a longer dash or gap, or a solid "
                "stroke.";
@@ -90,8 +89,14 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     } catch (const std::exception&) {
         return refuseEdit(before, refusalReason());
     }
+    commitSettled(before, std::move(edited), selection, std::move(actionName), std::move(options));
+    return true;
+}
 
-    objects = std::move(edited);
+void DocumentSession::commitSettled(const Snapshot& before, DrawingObjects settled,
+                                    const IDSet& selection, std::string actionName,
+                                    CommitOptions options) {
+    objects = std::move(settled);
     selectedIDs = selection;
     pruneSelection();
     clearPreviews();
@@ -105,7 +110,6 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     canUndo = history.canUndo();
     canRedo = history.canRedo();
     notify();
-    return true;
 }
 
 DrawingObjects DocumentSession::settled(const Snapshot& before, const DrawingObjects& edited,

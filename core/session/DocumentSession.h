@@ -704,6 +704,9 @@ class DocumentSession : public PaletteCommands {
     // the rules don't allow.
     DrawingObjects settled(const Snapshot& before, const DrawingObjects&, const IDSet& selection,
                            bool validatesLinkedGroups = true);
+    // Makes these the document's. Nothing can be wrong with them any more.
+    void commitSettled(const Snapshot& before, DrawingObjects settled, const IDSet& selection,
+                       std::string actionName, CommitOptions);
     // Commits a change of some objects, whatever else may follow from it.
     bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
                        std::string actionName);
@@ -717,6 +720,10 @@ class DocumentSession : public PaletteCommands {
         "Active layer is hidden or locked · choose an editable layer to draw";
     static constexpr char noMoreArtboards[] = "This document has 256 artboards.";
     static constexpr char notInPalette[] = "This paint must be in the active palette.";
+    static constexpr char tooComplex[] =
+        "The document would exceed the supported complexity limits.";
+    static constexpr char invalidEdit[] = "The edit would make the document invalid.";
+    static constexpr char tooSmall[] = "This size is too small.";
     static constexpr char tooLarge[] = "This number is too large.";
     static constexpr char notWholeFrom0[] = "Use a whole number of at least 0.";
     static constexpr char notWholeFrom1[] = "Use a whole number of at least 1.";

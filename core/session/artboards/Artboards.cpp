@@ -212,7 +212,7 @@ bool DocumentSession::setArtboardGeometry(ArtboardField field, double value) {
     const bool isExtent = field == ArtboardField::width || field == ArtboardField::height;
     if (!artboard().isVisible || artboard().isLocked) return false;
     if (!isWithinLimit(value)) return refuse(tooLarge);
-    if (isExtent && value < Artboard::minimumExtent) return refuse("This size is too small.");
+    if (isExtent && value < Artboard::minimumExtent) return refuse(tooSmall);
     return editArtboard(activeArtboardID(), "Set Artboard Geometry", [&](auto& board) {
         switch (field) {
             case ArtboardField::x:

@@ -124,7 +124,7 @@ bool DocumentSession::setSelectionSize(GeometryField field, double value) {
     const ResizableSelection selection(objects(), selectedIDs(), snapping().pixel);
     const ResizeRules& rules = selection.rules();
     if (rules.wholePixels) value = std::round(value);
-    if (rules.anySize ? value <= 0 : value < 1) return refuse("This size is too small.");
+    if (rules.anySize ? value <= 0 : value < 1) return refuse(tooSmall);
 
     const bool isWidth = field == GeometryField::width;
     if (!(isWidth ? rules.sides.width : rules.sides.height))

@@ -174,11 +174,11 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
         return refuse("Repeat a transform 1 to 1,000 times.");
     if (copy &&
         (NativeDocumentContent::maximumObjects - objects().size()) / count < selectedIDs().size())
-        return refuse("The document would exceed the supported complexity limits.");
+        return refuse(tooComplex);
 
     RepeatOperation operation = *repeatOperation();
     auto* rotation = std::get_if<Rotation>(&operation);
-    if (rotation && rotation->selection != selectedIDs()) {
+    if (rotation) {
         const auto pivot = selectionPivot();
         if (!pivot) return false;
         rotation->center = *pivot;
@@ -199,7 +199,7 @@ bool DocumentSession::repeatTransform(int count, bool copy) {
         }
         round.objects = changed;
         const auto next = applied(operation, changed, selected);
-        if (!next) return refuse("The edit would make the document invalid.");
+        if (!next) return refuse(invalidEdit);
         try {
             changed = followingLinks(round, *next);
         } catch (const ConcentricFailure&) {

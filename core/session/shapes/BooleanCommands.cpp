@@ -66,6 +66,7 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
                                      CombinedShapes (*combine)(const DrawingObjects&)) {
     const Command command(*this);
     if (const auto reason = booleanUnavailableReason(operation)) return report(*reason, false);
+    const Snapshot before = captureSnapshot();
     CombinedShapes combined;
     DrawingObjects edited;
     IDSet selection;
@@ -73,13 +74,13 @@ bool DocumentSession::commitCombined(std::optional<BooleanOperation> operation,
         combined = combine(booleanOperands());
         if (combined.replacements.empty()) return report(combined.outcome, false);
         selection = combined.replacing(selectedIDs());
-        edited = settled(captureSnapshot(), combined.replacing(objects()), selection);
+        edited = settled(before, combined.replacing(objects()), selection);
     } catch (const NativeDocumentError& error) {
         return report(error.what(), false);
     } catch (const std::exception&) {
         return report(refusalReason(), false);
     }
-    if (!commitEdit(std::move(edited), selection, std::move(actionName))) return false;
+    commitSettled(before, std::move(edited), selection, std::move(actionName), {});
     gradientChannel = std::nullopt;
     return report(combined.outcome, true);
 }
