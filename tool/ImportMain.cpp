@@ -6,6 +6,7 @@
 #include "core/corpus/IllustratorCorpus.h"
 #include "core/import/IllustratorImporter.h"
 #include "native/ProcessLimits.h"
+#include "platform/draw/KeptPictures.h"
 #include "tool/BatchCommand.h"
 
 namespace zerafin {
@@ -14,9 +15,14 @@ namespace {
 
 constexpr double assessmentWallSeconds = 30;
 
+void becomeWorker() {
+    zi_limit_import_worker();
+    keptPictures::limitForWorker();
+}
+
 // --corpus-worker FILE --result PATH
 ExitStatus runCorpusWorker(Arguments arguments) {
-    zi_limit_import_worker();
+    becomeWorker();
     if (arguments.size() != 4 || arguments[2] != std::string_view("--result")) return wronglyUsed;
     try {
         writeFileAtomically(arguments[3],
@@ -47,7 +53,7 @@ void answerInTime(const char* file, const char* resultFile) {
 
 // --import-worker FILE --result PATH [--pad-artboards]
 ExitStatus runImportWorker(Arguments arguments) {
-    zi_limit_import_worker();
+    becomeWorker();
     const bool padArtboards =
         arguments.size() == 5 && arguments[4] == std::string_view("--pad-artboards");
     if ((arguments.size() != 4 && !padArtboards) || arguments[2] != std::string_view("--result"))

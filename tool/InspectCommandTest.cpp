@@ -10,6 +10,7 @@
 #include "core/corpus/CorpusReport.h"
 #include "inspection/BatchReport.h"
 #include "inspection/InspectionLimits.h"
+#include "native/ProcessLimits.h"
 #include "platform/files/Process.h"
 #include "platform/files/TestFolder.h"
 #include "platform/pdf/TestPDF.h"
@@ -226,6 +227,43 @@ TEST(InspectCommand, assessesPagesFullOfShapes) {
     EXPECT_EQ(run(folder, "inspect --assess-imports --output out a.pdf").status, 0);
     EXPECT_EQ(corpusReport(folder).files.at(0).failure, std::nullopt);
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which has its own idea of memory
+// Each page is decoded twice, as it is and as it was preserved. A small gray picture takes three
+// times its memory once it was drawn.
+TEST(InspectCommand, keepsFewPicturesInAWorker) {
+    const TestFolder folder;
+    constexpr int pageCount = 44;
+    const std::string picture = pdfStream(
+        "", "/Subtype/Image/Width 900/Height 900/BitsPerComponent 8/ColorSpace/DeviceGray");
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", ""};
+    std::string pages;
+    const auto add = [&](std::string object) {
+        objects.push_back(std::move(object));
+        return std::to_string(objects.size()) + " 0 R ";
+    };
+    for (int i = 0; i < pageCount; i++) {
+        const auto content = add(pdfStream("500 0 0 500 0 0 cm /I Do %" + std::to_string(i)));
+        pages += add("<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 500]/Contents " + content +
+                     "/Resources<</XObject<</I " + add(picture) + ">>>>>>");
+    }
+    objects[1] = "<</Type/Pages/Kids[" + pages + "]/Count " + std::to_string(pageCount) + ">>";
+    const auto scan = folder.write("a.pdf", pdfFile(objects));
+
+    for (const char* mode : {"--import-worker", "--corpus-worker"}) {
+        SCOPED_TRACE(mode);
+        Process worker(ZERAFIN_INSPECT,
+                       {mode, scan.native(), "--result", (folder.path() / "result").native()});
+        std::uint64_t peak = 0;
+        worker.supervise(Task(), [&]() -> const char* {
+            peak = std::max(peak, zi_resident_bytes(worker.identifier()));
+            return nullptr;
+        });
+        EXPECT_EQ(worker.finish()->status, 0);
+        EXPECT_LT(peak >> 20, 360);
+    }
+}
+#endif
 
 // One worker crashes, the next one hangs until the user gives up.
 TEST(InspectCommand, recordsEveryFileOfACancelledAssessment) {

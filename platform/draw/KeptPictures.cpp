@@ -25,17 +25,27 @@ struct Entry {
     };
 };
 
-constexpr std::size_t maximumBytes = std::size_t{3} << 29;  // thirty of 12 megapixels
+bool isWorker = false;
+
+// Thirty of 12 megapixels; five in a worker.
+std::size_t maximumBytes() {
+    return isWorker ? 256 << 20 : 1536 << 20;
+}
 
 // Never destroyed: pictures may outlive statics.
 auto& pictures() {
-    static auto& all = *new Cache<Entry, Image, Entry::Hash>(SIZE_MAX, maximumBytes);
+    static auto& all = *new Cache<Entry, Image, Entry::Hash>(SIZE_MAX, maximumBytes());
     return all;
 }
 
 }  // namespace
 
+void keptPictures::limitForWorker() {
+    isWorker = true;
+}
+
 int keptPictures::halvings(Size pixels, const AffineTransform& placement) {
+    if (isWorker) return 0;
     const AffineTransform toPicture =
         placement.inverted().concatenating(AffineTransform::scale(pixels.width, pixels.height));
     const double step =
@@ -56,13 +66,18 @@ std::optional<Image> keptPictures::find(const Key& key, int halvings,
     for (; done < halvings; done++) {
         // Whoever zooms in needs the finer ones: first the next one, of all pictures in view, and
         // the others of fewer and fewer.
-        const std::size_t room = maximumBytes >> (halvings - done - 1);
+        const std::size_t room = maximumBytes() >> (halvings - done - 1);
         pictures().storeIfRoom({key, done}, *image, heldBytes(*image), room);
         image = image->halved();
     }
     // Also what was known: it has grown since, when it was drawn.
     pictures().store({key, halvings}, *image, heldBytes(*image));
     return image;
+}
+
+void keptPictures::countAgain(const Key& key, int halvings) {
+    if (const auto image = pictures().find({key, halvings}))
+        pictures().store({key, halvings}, *image, heldBytes(*image));
 }
 
 bool keptPictures::holds(const Key& key, int halvings) {

@@ -16,6 +16,10 @@ struct Key {
     bool operator==(const Key&) const = default;
 };
 
+// For a worker process, before it draws anything. It has little memory and never zooms: it keeps
+// few pictures, and takes no time for halving them.
+void limitForWorker();
+
 // How often a picture can be halved and still have at least two pixels for each that it is drawn
 // on. The map leads from the unit square, which it fills, to those.
 int halvings(Size pixels, const AffineTransform& placement);
@@ -23,6 +27,8 @@ int halvings(Size pixels, const AffineTransform& placement);
 // The picture halved so often, whose pixels `decode` gives when they are needed.
 std::optional<Image> find(const Key&, int halvings,
                           const std::function<std::optional<Image>()>& decode);
+// Drawing makes a picture grow.
+void countAgain(const Key&, int halvings);
 bool holds(const Key&, int halvings);
 void removeAll(const void* owner);
 

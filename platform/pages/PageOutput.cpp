@@ -349,18 +349,22 @@ void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
     if (use.hasOwnMask) canvas->removeSoftMask();
     useFill(state);
     const bool canBeKept = !use.isInline && use.ref && use.ref->isRef() && !colors.measuresLight;
-    const auto kept = [&] {
-        HashMixer part;
-        part.add(use.ref->getRefNum());
-        if (use.stencilColor) {
-            part.add(use.stencilColor->space.iccProfile());
-            for (const double component : use.stencilColor->components) part.add(component);
-        }
-        const int halvings = keptPictures::halvings(use.size, canvas->transform());
-        return keptPictures::find({this, part.result()}, halvings, read);
-    };
-    const std::optional<Image> image = canBeKept ? kept() : read();
-    if (image) placePicture(*image, use.interpolate);
+    if (!canBeKept) {
+        if (const auto image = read()) placePicture(*image, use.interpolate);
+        return;
+    }
+    HashMixer part;
+    part.add(use.ref->getRefNum());
+    if (use.stencilColor) {
+        part.add(use.stencilColor->space.iccProfile());
+        for (const double component : use.stencilColor->components) part.add(component);
+    }
+    const keptPictures::Key key{this, part.result()};
+    const int halvings = keptPictures::halvings(use.size, canvas->transform());
+    const auto image = keptPictures::find(key, halvings, read);
+    if (!image) return;
+    placePicture(*image, use.interpolate);
+    keptPictures::countAgain(key, halvings);
 }
 
 void PageOutput::drawImage(GfxState* state, Object* ref, Stream* stream, int width, int height,
