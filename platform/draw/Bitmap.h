@@ -61,6 +61,7 @@ class Bitmap final : public BitmapContext {
     bool paintsPlainly() const { return state.alpha == 1 && state.mode == BlendMode::normal; }
     void clip(const Path&, FillRule) override;
     Rect clipBoundingBox() const override;
+    const PixelBox& clipPixels() const { return state.clip.box; }
 
     void setAlpha(double alpha) override { state.alpha = std::clamp(alpha, 0.0, 1.0); }
     void setBlendMode(BlendMode mode) override { state.mode = mode; }

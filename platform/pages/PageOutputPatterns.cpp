@@ -65,6 +65,17 @@ AffineTransform toWholePixels(const Rect& box) {
         .concatenating(AffineTransform::translation(left - box.minX(), low - box.minY()));
 }
 
+// Whether tiles can be drawn one by one. Their sides don't tell: the columns and rows of flat ones
+// lie close together, however long those are.
+bool areFewInView(const AffineTransform& pixelsToTiles) {
+    constexpr double narrowest = 16, leastProduct = 128 * 128;  // in pixels
+    constexpr double farthest = 1e12;  // in tiles; much further out, they can't be counted
+    const double columnWidth = 1 / std::hypot(pixelsToTiles.a, pixelsToTiles.c);
+    const double rowHeight = 1 / std::hypot(pixelsToTiles.b, pixelsToTiles.d);
+    return std::min(columnWidth, rowHeight) > narrowest && columnWidth * rowHeight > leastProduct &&
+           std::hypot(pixelsToTiles.tx, pixelsToTiles.ty) < farthest;
+}
+
 }  // namespace
 
 // Draws what can be seen in an area of the plane on which the tiles begin at whole numbers. They
@@ -135,26 +146,31 @@ bool PageOutput::tilingPatternFill(GfxState* state, Gfx* interpreter, Catalog*,
     const AffineTransform toTiles =
         AffineTransform::translation(-std::min(box[0], box[2]), -std::min(box[1], box[3]))
             .concatenating(AffineTransform::scale(1 / stepX, 1 / stepY));
+    const AffineTransform pixelsToTiles = toPixels.inverted().concatenating(toTiles);
 
     // In pixels. Larger ones are drawn sooner than their picture is painted.
-    constexpr double largestArea = 512 * 512, narrowest = 16;
+    constexpr double largestArea = 512 * 512;
     const double width = std::hypot(toPixels.a, toPixels.b) * stepX;
     const double height = std::hypot(toPixels.c, toPixels.d) * stepY;
-    if (width * height > largestArea && std::min(width, height) > narrowest) {
-        const Rect seen = toUser.inverted().concatenating(toTiles).apply(canvas->clipBoundingBox());
-        if (seen.isNull()) return true;
+    if (width * height > largestArea && areFewInView(pixelsToTiles)) {
+        if (canvas->clipPixels().isEmpty()) return true;
         updatePatternOpacity(state);
-        drawTiles(state, *interpreter, *pattern, toUser, toTiles, seen);
+        drawTiles(state, *interpreter, *pattern, toUser, toTiles,
+                  pixelsToTiles.apply(canvas->clipPixels().rect()));
         clearPatternOpacity(state);
         return true;
     }
-    const auto pixelCount = [](double length) {
-        constexpr double most = 1 << 14;  // of tiles that are mere lines
-        return static_cast<int>(std::clamp(std::ceil(length * TileSource::fineness), 1.0, most));
+    constexpr double longest = (1 << 14) / double{TileSource::fineness};  // of mere lines
+    const Size sides{std::min(width, longest), std::min(height, longest)};
+    // Flat tiles have two long sides. Their picture is no larger than that of others.
+    const double fineness =
+        TileSource::fineness * std::min(1.0, std::sqrt(largestArea / (sides.width * sides.height)));
+    const auto pixelCount = [&](double length) {
+        return static_cast<int>(std::max(1.0, std::ceil(length * fineness)));
     };
-    const Image tile = drawTile(state, *interpreter, *pattern, toUser, toTiles, pixelCount(width),
-                                pixelCount(height));
-    canvas->fillClip(TileSource(tile, toPixels.inverted().concatenating(toTiles)));
+    const Image tile = drawTile(state, *interpreter, *pattern, toUser, toTiles,
+                                pixelCount(sides.width), pixelCount(sides.height));
+    canvas->fillClip(TileSource(tile, pixelsToTiles));
     return true;
 }
 

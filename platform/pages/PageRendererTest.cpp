@@ -633,6 +633,33 @@ TEST(PageRenderer, paintsPatternsAsOne) {
     }
 }
 
+TEST(PageRenderer, paintsFewTilesWhateverTheMatrix) {
+    const struct {
+        const char *name, *matrix, *content = "0 0 100 100 re f";
+    } cases[] = {
+        {"flat", "1 0 1 .00002 0 0"},
+        {"flat and huge", "1000 0 1000 .00002 0 0"},
+        {"one side is endless", ".1 0 1000000000 1000 0 0"},
+        {"in a flat user space", "1 0 0 1 0 0",
+         "1 1 1 1.00002 0 0 cm 0 0 m 5000100 -5000000 l 100 0 l -5000000 5000000 l f"},
+        {"too far to count", ".9 0 0 .9 0 1300000000000000000.0"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto page =
+            *document(std::string("/Pattern cs /P scn ") + c.content,
+                      "/Resources<</Pattern<</P 5 0 R>>>>", "",
+                      {pdfStream("1 0 0 rg 0 0 100 100 re f",
+                                 "/PatternType 1/PaintType 1/TilingType 1/XStep 100/YStep 100"
+                                 "/Resources<<>>/BBox[0 0 100 100]/Matrix[" +
+                                     std::string(c.matrix) + "]")})
+                 .page(1);
+        int steps = 0;
+        const PageDrawingLimit limit([&] { return ++steps > 1000; });
+        EXPECT_NO_THROW(pictureOf(100, 100, 6, [&](auto& context) { context.draw(page); }));
+    }
+}
+
 // A canvas draws what comes into view beside what is there.
 TEST(PageRenderer, paintsPatternsAlikeInNarrowParts) {
     for (const char* matrix : {"1 0 0 1 0 0", "5 1 -1 5 0 0", "11 0 0 11 0 0", "300 0 0 300 7 7"}) {
