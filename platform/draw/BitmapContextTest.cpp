@@ -245,6 +245,12 @@ TEST(BitmapContext, keepsGradientsSharpAndInPlace) {
         {"a narrow stripe",
          ramp({{0, 0}, {0.42, 0}, {0.42, 1}, {0.46, 1}, {0.46, 0}, {1, 0}}),
          {0, 102, 0, 0}},
+        {"a short fade after an edge",
+         ramp({{0, 1}, {0.4, 1}, {0.4, 0}, {0.44, 1}, {1, 1}}),
+         {255, 204, 255, 255}},
+        {"a short fade before an edge",
+         ramp({{0, 1}, {0.56, 1}, {0.6, 0}, {0.6, 1}, {1, 1}}),
+         {255, 255, 204, 255}},
         {"an edge where it begins", ramp({{0.4, 0}, {0.42, 0.9}, {0.42, 1}}), {0, 208, 255, 255}},
         {"an edge where it ends", ramp({{0.55, 0}, {0.55, 0.1}, {0.6, 1}}), {0, 0, 99, 255}},
     };

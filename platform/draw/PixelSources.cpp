@@ -13,6 +13,18 @@ class GradientSource::RampAverages {
             sums[i] = sumTo(samples[i].location, i - 1);
     }
 
+    Sample at(float location) const {
+        const auto next = std::ranges::upper_bound(samples, location, {}, &Sample::location);
+        const Sample& low = next == samples.begin() ? *next : next[-1];
+        const Sample& high = next == samples.end() ? low : *next;
+        const float span = high.location - low.location;
+        const float share = span > 0 ? (location - low.location) / span : 0;
+        Sample result{location, {}};
+        for (int c = 0; c < size; c++)
+            result.components[c] = std::lerp(low.components[c], high.components[c], share);
+        return result;
+    }
+
     Sample around(float location, float half) const {
         const Sums low = sumTo(location - half), high = sumTo(location + half);
         Sample result{location, {}};
@@ -64,13 +76,18 @@ void GradientSource::softenJumps(std::span<const float> jumps) {
         2;
     const RampAverages averages(samples.vector(), size);
     std::vector<Sample> softened;
-    for (const Sample& sample : samples) {
+    const auto keepUnlessAtJump = [&](const Sample& sample) {
         const auto jump = std::ranges::lower_bound(jumps, sample.location - half);
         if (jump == jumps.end() || *jump > sample.location + half) softened.push_back(sample);
+    };
+    for (const Sample& sample : samples) keepUnlessAtJump(sample);
+    for (const float jump : jumps) {
+        for (const float way : {-half, half}) {
+            softened.push_back(averages.around(jump + way, half));
+            // Here the ramp is itself again, however far its next sample is.
+            keepUnlessAtJump(averages.at(jump + 2 * way));
+        }
     }
-    for (const float jump : jumps)
-        for (const float location : {jump - half, jump + half})
-            softened.push_back(averages.around(location, half));
     // The ends go on for ever. No jump reaches further beyond them than this.
     Sample first = samples.front(), last = samples.back();
     first.location -= half, last.location += half;
