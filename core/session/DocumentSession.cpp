@@ -76,6 +76,12 @@ DocumentSession::~DocumentSession() = default;
 
 void DocumentSession::withCanvasSelectionFeedback(std::function<void()> action,
                                                   std::function<void()> present) {
+    const Command command(*this);  // `onChange` may end the session, so it comes last
+    const struct Feedback {
+        int& running;
+        explicit Feedback(int& running) : running(++running) {}
+        ~Feedback() { --running; }
+    } feedback(runningFeedbacks);
     const IDSet before = selectedIDs();
     observation.batch([&] {
         action();
@@ -90,9 +96,9 @@ DocumentSession::Command::Command(DocumentSession& session)
 }
 
 DocumentSession::Attempt::Attempt(DocumentSession& session) : Command(session) {
+    const bool isOfHost = session.runningCommands - session.runningFeedbacks == 1;
     // What a running drag or mode says stays, and so does what a host is just being told.
-    if (session.runningCommands == 1 && session.message() == session.refusal &&
-        informed != &session)
+    if (isOfHost && session.message() == session.refusal && informed != &session)
         session.message = "";
 }
 

@@ -107,7 +107,8 @@ class DocumentSession : public PaletteCommands {
 
     // ---- Observing
 
-    // Must not throw. It may run commands, replace itself and end the session.
+    // Must not throw. It may run commands, replace itself and end the session. A copy of it is
+    // called each time, so a `mutable` lambda forgets what it has changed in its own state.
     std::function<void()> onChange;
 
     // Runs the body and calls `changed` once, before the first change of anything that it read.
@@ -117,7 +118,8 @@ class DocumentSession : public PaletteCommands {
                                                             std::function<void()> changed) {
         return observation.track(body, std::move(changed));
     }
-    // Runs an action, and `present` when the action has changed the selection.
+    // Runs an action, and `present` when the action has changed the selection. `onChange` is called
+    // once for both, at the end.
     void withCanvasSelectionFeedback(std::function<void()> action, std::function<void()> present);
 
     // ---- The document
@@ -767,6 +769,7 @@ class DocumentSession : public PaletteCommands {
     };
     friend class PaletteEditingSession;  // its commands count as one with those on the document
     int runningCommands = 0;
+    int runningFeedbacks = 0;  // those of them that only hold commands of the host together
     void notify() { mustNotify = true; }  // within a command: also when nothing has changed
     bool mustNotify = false;
 

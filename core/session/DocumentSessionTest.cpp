@@ -167,6 +167,26 @@ TEST(DocumentSession, letsOnChangeRunCommandsReplaceItselfAndEndTheSession) {
     EXPECT_FALSE(session);
 }
 
+TEST(DocumentSession, callsOnChangeAfterSelectionFeedback) {
+    auto session = std::make_unique<TestSession>(std::vector{rectangle(1, {0, 0, 100, 100})});
+    std::vector<std::string> calls;
+    const auto present = [&] { calls.push_back("present"); };
+    session->select({id(1)});
+    const std::string hint = session->status();
+    EXPECT_FALSE(session->setGeometry(GeometryField::width, 0));
+    session->withCanvasSelectionFeedback([&] { session->scroll({1, 1}); }, present);
+    EXPECT_EQ(session->status(), "This size is too small.");
+    session->withCanvasSelectionFeedback([&] { session->unlockObject(id(1)); }, present);
+    EXPECT_EQ(session->status(), hint);
+
+    session->onChange = [&] {
+        calls.push_back("onChange");
+        session.reset();
+    };
+    session->withCanvasSelectionFeedback([&] { session->select({}); }, present);
+    EXPECT_EQ(calls, (std::vector<std::string>{"present", "onChange"}));
+}
+
 TEST(DocumentSession, canSaveWithAsManyProfilesAsAFileHolds) {
     std::vector<DrawingObject> objects;
     for (int i = 0; i < 1024; ++i) {
