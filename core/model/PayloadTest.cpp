@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 #include <zlib.h>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 
 #include "core/model/PreservedPDF.h"
 #include "core/model/ReferenceImage.h"
@@ -86,6 +89,9 @@ TEST(PreservedPDF, opensEqualBytesOnce) {
 TEST(PreservedPDF, mayStayOpenUntilTheProcessEnds) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process that has opened nothing yet
     const auto endWithOpenPage = [] {
+#ifdef __SANITIZE_ADDRESS__
+        const __lsan::ScopedDisabler leftOpenOnPurpose;
+#endif
         const std::string page = onePagePDF("0 0 9 9 re f");
         static const PreservedPDF preserved{{0, 0, 1, 1}, Data(page)};
         const bool isOpen = preserved.loadPage().has_value();
