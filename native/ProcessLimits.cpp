@@ -29,10 +29,20 @@ void zi_limit_import_worker() {
     limitProcess(15, 48 << 20);
 }
 
+// Only the system knows, and asking it takes longer than many a step of drawing. So a thread asks
+// when another clock has moved on, which is there to be read.
 double zi_processor_seconds() {
-    timespec time{};
-    ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+    thread_local timespec asked{-1, 0};
+    thread_local double seconds;
+    timespec now{};
+    ::clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+    if (now.tv_sec != asked.tv_sec || now.tv_nsec != asked.tv_nsec) {
+        asked = now;
+        timespec time{};
+        ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+        seconds = static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+    }
+    return seconds;
 }
 
 void zi_at_processor_seconds(int seconds, std::function<void()> work) {

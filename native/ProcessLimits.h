@@ -11,7 +11,8 @@ void zi_limit_worker();
 // 15 s and 48 MiB.
 void zi_limit_import_worker();
 
-// The processor time that this process has used so far, in seconds.
+// The processor time that this process has used so far, in seconds: as of a few milliseconds ago,
+// but cheap enough to be asked at every small step.
 double zi_processor_seconds();
 // Does the work on a thread of its own once the process has used so much processor time. The rest
 // goes on meanwhile.
