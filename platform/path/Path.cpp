@@ -108,14 +108,16 @@ Rect Path::controlPointBox() const {
 
 std::span<const PathContour> Path::contours() const {
     if (!storage) return {};
-    std::call_once(storage->contoursFound, [&] {
-        for (std::span<const PathElement> left = elements(); !left.empty();) {
-            const auto contour = firstContour(left);
-            storage->contours.push_back({contour, boxAround(contour)});
-            left = left.subspan(contour.size());
-        }
-    });
-    return storage->contours;
+    const std::vector<PathContour>* known = storage->contours.load();
+    if (known) return *known;
+    auto found = std::make_unique<std::vector<PathContour>>();
+    for (std::span<const PathElement> left = elements(); !left.empty();) {
+        const auto contour = firstContour(left);
+        found->push_back({contour, boxAround(contour)});
+        left = left.subspan(contour.size());
+    }
+    if (storage->contours.compare_exchange_strong(known, found.get())) known = found.release();
+    return *known;
 }
 
 bool Path::contains(Point point, FillRule rule) const {

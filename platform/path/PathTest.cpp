@@ -1,8 +1,11 @@
 #include "platform/path/Path.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <array>
 #include <numbers>
+
+#include "platform/base/Parallel.h"
 
 namespace zerafin {
 
@@ -40,6 +43,17 @@ TEST(Path, boxesHoldTheCurveAndNotItsControlPoints) {
 
     const Rect large{-1e12, 7, 2e12, 1e12};
     EXPECT_EQ(Path::ellipse(large).boundingBox(), large);
+}
+
+TEST(Path, hasTheSameContoursOnEveryThread) {
+    PathBuilder builder;
+    for (int i = 0; i < 3'000; i++) builder.rectangle({double(i), 0, 1, 1});
+    const Path path = builder.build();
+    std::array<const PathContour*, 8> found;
+    inParallel(found.size(), 1, [&](std::size_t i) { found[i] = path.contours().data(); });
+    EXPECT_THAT(found, testing::Each(path.contours().data()));
+    EXPECT_EQ(path.contours().size(), 3'000u);
+    EXPECT_EQ(path.contours().back().box, (Rect{2999, 0, 1, 1}));
 }
 
 TEST(Path, containsFollowsTheFillRule) {
