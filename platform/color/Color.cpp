@@ -1,6 +1,8 @@
 #include "platform/color/Color.h"
 
 #include <cstdlib>
+#include <mutex>
+#include <unordered_map>
 
 #include "platform/color/ColorSpaceStorage.h"
 
@@ -10,6 +12,28 @@ namespace embedded {
 extern const std::span<const std::uint8_t> srgbProfile, displayP3Profile, grayProfile,
     genericCMYKProfile;
 }
+
+namespace {
+
+using Space = std::shared_ptr<const ColorSpace::Storage>;
+
+// The space in use for an equal profile. Where there is none yet, it is `opened` from now on.
+Space spaceInUse(const Data& profile, Space opened = nullptr) {
+    static std::mutex mutex;
+    static std::unordered_multimap<std::size_t, std::weak_ptr<const ColorSpace::Storage>> spaces;
+    const std::size_t hash = profile.hash();
+    const std::lock_guard lock(mutex);
+    const auto [first, last] = spaces.equal_range(hash);
+    for (auto entry = first; entry != last; ++entry)
+        if (Space space = entry->second.lock(); space && space->profile == profile) return space;
+    if (opened) {
+        std::erase_if(spaces, [](const auto& entry) { return entry.second.expired(); });
+        spaces.emplace(hash, opened);
+    }
+    return opened;
+}
+
+}  // namespace
 
 int componentCount(ColorModel model) {
     return model == ColorModel::gray ? 1 : model == ColorModel::cmyk ? 4 : 3;
@@ -62,12 +86,14 @@ const ColorSpace& ColorSpace::genericCMYK() {
 }
 
 std::optional<ColorSpace> ColorSpace::icc(const Data& profile) {
+    if (Space known = spaceInUse(profile)) return ColorSpace(std::move(known));
     const auto model = soundICCProfileModel(profile.span());
     if (!model) return std::nullopt;
     auto engine = ICCEngine::open(profile, *model);
     if (!engine) return std::nullopt;
     const std::string name = engine->description();
-    return ColorSpace(new Storage{Storage::icc, *model, name, profile, std::move(engine)});
+    const Space opened(new Storage{Storage::icc, *model, name, profile, std::move(engine)});
+    return ColorSpace(spaceInUse(profile, opened));
 }
 
 ColorModel ColorSpace::model() const {
@@ -85,11 +111,6 @@ bool ColorSpace::isICC() const {
 }
 bool ColorSpace::isDestination() const {
     return !storage->engine || storage->engine->isDestination();
-}
-
-bool ColorSpace::operator==(const ColorSpace& other) const {
-    return storage == other.storage ||
-           (storage->kind == other.storage->kind && storage->profile == other.storage->profile);
 }
 
 Color Color::withAlpha(double value) const {

@@ -15,7 +15,8 @@ enum class ColorModel { gray, rgb, cmyk, lab };
 
 int componentCount(ColorModel);  // without alpha: 1, 3 or 4
 
-// What colour numbers mean. Shared by its copies and compared by value.
+// What colour numbers mean. Shared by its copies and compared by value, which takes no time: equal
+// profiles are one space, wherever they come from.
 //
 // Components are 0…1; extended spaces take them beyond. Gray has gamma 2.2. Lab is relative to D50,
 // with L 0…100 and unbounded a and b.
@@ -44,13 +45,14 @@ class ColorSpace {
     // into it.
     bool isDestination() const;
 
-    bool operator==(const ColorSpace&) const;
+    bool operator==(const ColorSpace&) const = default;
 
     struct Storage;  // known to this folder only
 
   private:
     friend class ColorConversion;
     explicit ColorSpace(const Storage*);  // takes it over
+    explicit ColorSpace(std::shared_ptr<const Storage> storage) : storage(std::move(storage)) {}
     std::shared_ptr<const Storage> storage;
 };
 

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/base/Parallel.h"
+
 namespace zerafin {
 namespace {
 
@@ -164,6 +166,24 @@ TEST(ColorSpace, refusesUnsoundProfilesBeforeTheyAreOpened) {
     }
     EXPECT_FALSE(ColorSpace::icc(Data(sound.span().first(131))));
     EXPECT_FALSE(ColorSpace::icc(Data()));
+}
+
+// Profiles are large, and compared with every fill.
+TEST(ColorSpace, isOneForEqualProfilesAndNotKept) {
+    const Data& profile = ColorSpace::displayP3().iccProfile();
+    std::vector<std::uint8_t> bytes(profile.begin(), profile.end());
+    constexpr std::size_t yearOfCreation = 24;
+    bytes[yearOfCreation] = 1;  // nobody else uses this one
+    std::weak_ptr<const void> kept;
+    {
+        std::array<std::optional<ColorSpace>, 8> opened;
+        inParallel(opened.size(), 1,
+                   [&](std::size_t i) { opened[i] = ColorSpace::icc(Data(bytes)); });
+        const Data& first = opened[0]->iccProfile();
+        for (const auto& space : opened) EXPECT_TRUE(space->iccProfile().sharesStorage(first));
+        kept = first.identity();
+    }
+    EXPECT_TRUE(kept.expired());
 }
 
 TEST(ColorSpace, isComparedByValue) {

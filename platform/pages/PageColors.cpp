@@ -75,6 +75,15 @@ std::optional<ColorSpace> PageColors::profileSpace(Ref ref) {
     return entry->second;
 }
 
+std::optional<ColorSpace> PageColors::blendingSpace(const PDFPage& page) {
+    const PDFObject space = page.dictionary()["Group"]["CS"];
+    if (space.name() == "DeviceRGB") return ColorSpace::sRGB();
+    if (space.name() == "DeviceCMYK") return cmyk;
+    if (space[std::size_t{0}].name() != "ICCBased") return std::nullopt;
+    const QPDFObjGen stream = QPDFObjectHandle(space[1].qpdfObject()).getObjGen();
+    return profileSpace(Ref{stream.getObj(), stream.getGen()});
+}
+
 std::optional<ColorSpace> PageColors::sameSpace(GfxColorSpace& space) {
     if (measuresLight && space.getNComps() != 3) return std::nullopt;
     switch (space.getMode()) {
@@ -151,14 +160,6 @@ Color PageColors::color(GfxColorSpace& space, const GfxColor& color) {
     GfxRGB rgb{};
     space.getRGB(&color, &rgb);
     return {ColorSpace::sRGB(), {colToDbl(rgb.r), colToDbl(rgb.g), colToDbl(rgb.b)}, 1};
-}
-
-std::optional<ColorSpace> blendingSpace(const PDFPage& page) {
-    const PDFObject space = page.dictionary()["Group"]["CS"];
-    if (space.name() == "DeviceRGB") return ColorSpace::sRGB();
-    if (space.name() == "DeviceCMYK") return documentCMYK(page.document());
-    if (space[std::size_t{0}].name() == "ICCBased") return profileSpace(space[1]);
-    return std::nullopt;
 }
 
 }  // namespace zerafin

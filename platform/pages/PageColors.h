@@ -25,6 +25,9 @@ class PageColors {
     // by PDF's formula.
     bool measuresLight = false;
 
+    // The space in which a page's group blends, if it says so in a way known here.
+    std::optional<ColorSpace> blendingSpace(const PDFPage&);
+
     // Whose components are the PDF space's own, from 0 to 1.
     std::optional<ColorSpace> sameSpace(GfxColorSpace&);
     Color color(GfxColorSpace&, const GfxColor&);
@@ -36,8 +39,5 @@ class PageColors {
     ColorSpace cmyk;
     std::map<int, std::optional<ColorSpace>> profileSpaces;  // by the number of the stream
 };
-
-// The space in which a page's group blends, if it says so in a way known here.
-std::optional<ColorSpace> blendingSpace(const PDFPage&);
 
 }  // namespace zerafin

@@ -29,6 +29,10 @@ class PageOutput final : public OutputDev {
     void draw(Bitmap&, bool isGroup, bool knocksOut, const std::optional<ColorSpace>&,
               const std::function<void()>& interpret);
 
+    std::optional<ColorSpace> blendingSpace(const PDFPage& page) {
+        return colors.blendingSpace(page);
+    }
+
     // Without the decoded pictures, of which those of all pages together have a limit.
     std::size_t byteCount() const;
 

@@ -28,7 +28,7 @@ class PageRenderer {
         const Rect crop = page.cropBox();
         const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
         bitmap.translate(crop.minX(), crop.minY());
-        const auto space = blendingSpace(page);
+        const auto space = output->blendingSpace(page);
         const bool knocksOut = page.dictionary()["Group"]["K"].boolean() == true;
         // On an empty sheet a page is by itself anyway.
         const bool isGroup = space || knocksOut || !bitmap.isEmpty() || !bitmap.paintsPlainly();
