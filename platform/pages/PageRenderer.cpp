@@ -12,13 +12,20 @@
 
 namespace zerafin {
 
-// A document opened a second time, by Poppler, with the fonts and pictures drawn so far.
+// A document opened a second time, by Poppler, with the fonts and pictures drawn so far. Poppler's
+// settings last as long as any of its users; a host may have documents of its own.
 class PageRenderer {
   public:
     explicit PageRenderer(const PDFDocument& document)
         : data(document.data()),
           file(new MemStream(reinterpret_cast<const char*>(data.data()), 0, data.size(),
                              Object(objNull))) {
+        // The first of these makes colour profiles that all others share, without a lock.
+        static std::once_flag once;
+        std::call_once(once, [] {
+            const PDFRectangle anyPage(0, 0, 1, 1);
+            GfxState(72, 72, &anyPage, 0, false);
+        });
         if (file.isOk()) output = std::make_unique<PageOutput>(document, *file.getXRef());
     }
 
@@ -46,25 +53,12 @@ class PageRenderer {
     std::size_t byteCount() const { return output ? output->byteCount() : 0; }
 
   private:
+    // Damage is no news here.
+    const GlobalParamsIniter popplerUser{[](ErrorCategory, Goffset, const char*) {}};
     const Data data;
     PDFDoc file;
     std::unique_ptr<PageOutput> output;
 };
-
-namespace {
-
-void preparePoppler() {
-    static std::once_flag once;
-    std::call_once(once, [] {
-        globalParams = std::make_unique<GlobalParams>();
-        setErrorCallback([](ErrorCategory, Goffset, const char*) {});  // damage is no news here
-        // The first of these makes colour profiles that all others share, without a lock.
-        const PDFRectangle anyPage(0, 0, 1, 1);
-        GfxState(72, 72, &anyPage, 0, false);
-    });
-}
-
-}  // namespace
 
 std::size_t bytesForDrawing(const PDFDocument& document) {
     const DocumentTurn turn(document);
@@ -73,7 +67,6 @@ std::size_t bytesForDrawing(const PDFDocument& document) {
 
 // Cut at the page's crop box. A page that can't be drawn leaves nothing.
 void Bitmap::draw(const PDFPage& page) {
-    preparePoppler();
     auto& renderer = page.document().renderer();
     if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
 

@@ -1,3 +1,4 @@
+#include <GlobalParams.h>
 #include <gmock/gmock.h>
 
 #include <cmath>
@@ -801,6 +802,34 @@ TEST(PageRenderer, stopsWhenItIsTold) {
     };
     // In a process of its own, since a parser that is left loses some memory.
     EXPECT_EXIT(stopEverywhere(), testing::ExitedWithCode(0), "");
+}
+
+// Poppler's settings go with the last of its users, and the first one's hold for all.
+TEST(PageRenderer, sharesPopplerWithItsHost) {
+    const auto drawText = [](const PDFPage& page) {
+        return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+    };
+    const auto text = [](const std::string& font) {
+        return document(
+            "BT /F 40 Tf 10 40 Td (" + font + ") Tj ET",
+            "/Resources<</Font<</F<</Type/Font/Subtype/TrueType/BaseFont/" + font + ">>>>>>");
+    };
+    const auto usePoppler = [] {
+        return std::make_unique<GlobalParamsIniter>([](ErrorCategory, Goffset, const char*) {});
+    };
+    const auto test = [&] {
+        auto host = usePoppler();
+        const GlobalParams* const settings = globalParams.get();
+        const PDFDocument one = text("One");
+        drawText(*one.page(1));
+        EXPECT_EQ(globalParams.get(), settings);
+        host.reset();
+        usePoppler();
+        const PDFDocument two = text("Two");
+        EXPECT_THAT(drawText(*two.page(1)).pixels(), testing::Contains(testing::Lt(128)));
+        std::exit(testing::Test::HasFailure());
+    };
+    EXPECT_EXIT(test(), testing::ExitedWithCode(0), "");
 }
 
 // A page that blends as inks is converted when it is finished.
