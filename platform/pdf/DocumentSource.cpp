@@ -8,6 +8,8 @@ namespace zerafin {
 
 namespace {
 
+thread_local std::size_t seeks = 0;
+
 // Whether most of the thread's stack is in use.
 bool isStackLow() {
     struct Stack {
@@ -36,7 +38,12 @@ DocumentSource::DocumentSource(const Data& data)
           true),
       data(data) {}
 
+std::size_t DocumentSource::seekCount() {
+    return seeks;
+}
+
 void DocumentSource::seek(qpdf_offset_t offset, int whence) {
+    ++seeks;
     if (isStackLow()) {
         isExhausted = true;
         throw std::runtime_error("objects are nested too deeply");

@@ -15,6 +15,8 @@ class DocumentSource : public BufferInputSource {
     explicit DocumentSource(const Data&);
 
     bool wasExhausted() const { return isExhausted; }
+    // How often the calling thread has gone to a place in any of these, to read there.
+    static std::size_t seekCount();
 
     void seek(qpdf_offset_t offset, int whence) override;  // begins the reading of an object
 

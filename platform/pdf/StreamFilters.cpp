@@ -4,29 +4,39 @@
 #include <array>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <qpdf/Pl_Flate.hh>
 #include <qpdf/Pl_RunLength.hh>
 #include <qpdf/QPDF.hh>
 #include <stdexcept>
 #include <vector>
 
+#include "platform/pdf/DocumentSource.h"
+
 namespace zerafin::pdf {
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
+// For streams of our own documents. When qpdf has connected the filters, it goes to where the
+// stream lies in the file, and the first bytes arrive.
 class Limit : public Pipeline {
   public:
     explicit Limit(Pipeline* next) : Pipeline("limit", next) {}
 
     void write(const unsigned char* data, std::size_t size) override {
-        if (size > room) throw std::length_error("a stream is too large");
-        room -= size;
+        if (!isOurs) isOurs = DocumentSource::seekCount() != seeksBefore;
+        if (*isOurs) {
+            if (size > room) throw std::length_error("a stream is too large");
+            room -= size;
+        }
         getNext()->write(data, size);
     }
     void finish() override { getNext()->finish(); }
 
   private:
+    const std::size_t seeksBefore = DocumentSource::seekCount();
+    std::optional<bool> isOurs;  // nothing before the first bytes
     std::size_t room = 64 << 20;
 };
 

@@ -1,4 +1,8 @@
 #include <gmock/gmock.h>
+#include <zlib.h>
+
+#include <qpdf/Pl_Discard.hh>
+#include <qpdf/QPDF.hh>
 
 #include "platform/pdf/PDFDocument.h"
 #include "platform/pdf/TestPDF.h"
@@ -35,6 +39,28 @@ TEST(StreamFilters, expandLZWAcrossCodeLengths) {
     EXPECT_THAT(decoded(data->view(), "/Filter/LZWDecode/DecodeParms<</EarlyChange 0>>"),
                 testing::Not(Optional(letters)));
     EXPECT_EQ(decoded("\x80\x7F\xFF", "/Filter/LZWDecode"), std::nullopt);  // an undefined code
+}
+
+// A host may read the same file by qpdf.
+TEST(StreamFilters, limitOurOwnDocumentsAndNoOthers) {
+    const std::string zeros(65 << 20, '\0');
+    std::string deflated(1 << 20, '\0');
+    uLongf size = deflated.size();
+    ASSERT_EQ(compress(reinterpret_cast<Bytef*>(deflated.data()), &size,
+                       reinterpret_cast<const Bytef*>(zeros.data()), zeros.size()),
+              Z_OK);
+    const std::string file = pdfFile({"<</Type/Catalog/Pages<<>>/Data 2 0 R>>",
+                                      pdfStream(deflated.substr(0, size), "/Filter/FlateDecode")});
+
+    const auto document = PDFDocument::open(Data(file));
+    QPDF host;
+    host.processMemoryFile("host", file.data(), file.size());
+    const auto canDecode = [](QPDF& reader) {
+        Pl_Discard end;
+        return reader.getRoot().getKey("/Data").pipeStreamData(&end, 0, qpdf_dl_generalized);
+    };
+    EXPECT_FALSE(canDecode(document->qpdf()));
+    EXPECT_TRUE(canDecode(host));
 }
 
 // Deflated data that is stored as it is; its checksum is wrong, which readers forgive.
