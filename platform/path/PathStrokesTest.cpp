@@ -78,6 +78,7 @@ TEST(PathStrokes, coverWhatIsNearerThanHalfTheWidth) {
         {"hairpin", curve({0, 0}, {90, 4}, {90, -4}, {0, 1})},
         {"cusp", curve({0, 0}, {60, 60}, {0, 60}, {60, 0})},
         {"loop", curve({0, 0}, {90, 60}, {-30, 60}, {60, 0})},
+        {"back at its start", curve({0, 0}, {90, 60}, {-30, 60}, {0, 0})},
         {"straight there and back", curve({0, 0}, {120, 0}, {-60, 0}, {60, 0})},
         {"polyline", lines({{0, 0}, {30, 10}, {31, 11}, {32, 9}, {10, 50}, {60, 0}}, true)},
     };

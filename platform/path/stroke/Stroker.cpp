@@ -1,5 +1,6 @@
 #include "platform/path/stroke/Stroker.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "platform/path/stroke/OffsetCurve.h"
@@ -82,8 +83,8 @@ void Stroker::finishRibbon() {
 // A dash without length, which only has a direction.
 bool Stroker::isSpeck(const Segment& side) const {
     const Point p = side.start();
-    return norm(side.end() - p) <=
-           0x1p-39 * std::max({std::abs(p.x), std::abs(p.y), options.width});
+    const double limit = 0x1p-39 * std::max({std::abs(p.x), std::abs(p.y), options.width});
+    return std::ranges::all_of(side.points, [&](Point q) { return norm(q - p) <= limit; });
 }
 
 void Stroker::addDot(Point p, Point direction) {
