@@ -100,11 +100,13 @@ bool PDFImportScanner::paintFill(const Path& current, FillRule rule) {
 
 // Shapes without area are shown as thin lines, unless a stroke covers them.
 bool PDFImportScanner::losesFlatContours(const Path& current) {
-    const Path lines = flatContours(current);
-    if (lines.isEmpty() || !state.fill.available) return false;
+    if (!state.fill.available) return false;
     constexpr double thin = 0.01;
     try {
-        if (!lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd)) return false;
+        const Path lines = contoursWithoutArea(current);
+        if (lines.isEmpty() ||
+            !lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd))
+            return false;
     } catch (const PathTooComplex&) {
     }
     addIssue("A filled shape without width or height, which shows as a thin line, was omitted.");

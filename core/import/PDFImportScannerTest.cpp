@@ -152,6 +152,11 @@ TEST(PDFImportScanner, omitsWhatItCannotKeep) {
         {"0 w 0 0 9 9 re S", {std::string("3: ") + hairline}},
         // Shapes without area show as thin lines, unless they are cut away or stroked, too.
         {"20 50 160 0 re 0 0 9 9 re f", {std::string("3: ") + flat}, 1},
+        {"60 50 m 47.273 50.018 34.545 50.035 21.818 50.053 c 34.545 50.035 47.273 50.018 60 50 c "
+         "f",
+         {std::string("4: ") + flat}},
+        {"20 50 m 60 90 l 90 50 l 60 90 l f", {std::string("5: ") + flat}},
+        {"20 50 160 .0001 re f 20 50 m 60 90 l 60 50 l 20 90 l f", {}, 2},
         {"0 0 9 9 re W n 20 50 160 0 re f", {}},
         {"20 50 m 90 50 l B", {}, 1},
         {"[.0001]0 d 0 0 m 200 0 l S", {std::string("4: ") + hairline}},

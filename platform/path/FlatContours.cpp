@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/path/Segment.h"
+
 namespace zerafin {
 namespace {
 
@@ -32,6 +34,23 @@ Path flatContours(const Path& path) {
         if (const auto line = commonLine(points)) lines.move(line->first), lines.line(line->second);
     }
     return lines.build();
+}
+
+Path contoursWithoutArea(const Path& path) {
+    std::vector<PathElement> kept;
+    for (const auto& [contour, box] : path.contours()) {
+        double doubledArea = 0;
+        forEachSegment(contour, true, [&, start = contour[0].points[0]](const Segment& side) {
+            doubledArea += side.doubledArea(start);
+        });
+        const double size = std::hypot(box.width, box.height);
+        if (size == 0 || std::abs(doubledArea) > 1e-7 * size * size) continue;
+        // The halves of a figure eight cancel out as well.
+        const std::vector<PathElement> elements(contour.begin(), contour.end());
+        if (Path(elements).normalized(FillRule::nonZero).isEmpty())
+            kept.insert(kept.end(), elements.begin(), elements.end());
+    }
+    return Path(std::move(kept));
 }
 
 Path withoutPoints(const Path& path) {

@@ -8,6 +8,10 @@ namespace zerafin {
 // height are among them. Filled, they cover nothing, but readers of PDF show them as thin lines.
 Path flatContours(const Path&);
 
+// Contours that cover nothing when they are filled, since they come back the way they went,
+// straight or bent. None that stay at one point.
+Path contoursWithoutArea(const Path&);
+
 // Without contours that stay at one point. Squares there would have no direction: in PDF only round
 // caps show such points.
 Path withoutPoints(const Path&);
