@@ -172,6 +172,7 @@ class PDFImportScanner : PDFContentState {
 
     PDFTextInterpreter textInterpreter;
     std::vector<MarkedContent> markedContent;  // innermost last
+    std::map<std::string, int> issueKinds;     // how many issues of each are listed
     bool reportedLayerLimit = false;
     bool hasNestedGroups = false;
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/import/PDFImportScanner.h"
+#include "platform/base/Text.h"
 
 // What the scan tells of the page.
 namespace zerafin {
@@ -10,6 +11,15 @@ namespace {
 constexpr std::size_t maximumIssues = 80;
 constexpr std::size_t maximumNotes = 80;
 constexpr std::size_t maximumOutcomes = 2000;
+
+// An issue without its numbers and numbered names: they differ from one operator, glyph or resource
+// to the next.
+std::string kindOf(std::string_view issue) {
+    std::string kind;
+    for (const std::string_view word : words(issue))
+        if (word.find_first_of("0123456789") == word.npos) kind += word;
+    return kind;
+}
 
 std::string editability(std::string_view feature, CoverageStatus status) {
     if (status == CoverageStatus::unsupported)
@@ -24,9 +34,21 @@ std::string editability(std::string_view feature, CoverageStatus status) {
 void PDFImportScanner::addIssue(std::string_view issue) {
     if (shadingForm) shadingForm->invalid = true;
     const std::string text = "op " + std::to_string(operation) + ": " + std::string(issue);
-    if (issues.size() > maximumIssues || std::ranges::count(issues, text) > 0) return;
-    issues.push_back(issues.size() < maximumIssues ? text
-                                                   : "Additional import issues were encountered.");
+    if (std::ranges::count(issues, text) > 0) return;
+
+    const std::string kind = kindOf(text);
+    if (issues.size() >= maximumIssues) {
+        if (issues.size() == maximumIssues)
+            issues.emplace_back("Additional import issues were encountered.");
+        if (issueKinds.contains(kind) || issueKinds.size() == maximumIssues) return;
+        // A new kind gets the place of the last issue whose kind is named elsewhere, too.
+        auto last = issues.end() - 2;
+        while (issueKinds[kindOf(*last)] == 1) --last;
+        --issueKinds[kindOf(*last)];
+        issues.erase(last);
+    }
+    issues.insert(issues.begin() + std::min(issues.size(), maximumIssues - 1), text);
+    ++issueKinds[kind];
 }
 
 void PDFImportScanner::addNote(std::string_view note) {

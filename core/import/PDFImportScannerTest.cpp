@@ -283,6 +283,21 @@ TEST(PDFImportScanner, limitsIssues) {
     EXPECT_EQ(scan.issues[80], "Additional import issues were encountered.");
 }
 
+TEST(PDFImportScanner, namesEveryKindOfIssue) {
+    std::string content;
+    for (int i = 1; i <= 90; ++i) content += "/Ink" + std::to_string(i) + " cs 0 0 9 9 re f ";
+    const PageScan scan = scanPage(onePagePDF(content + "[0]0 d /No gs /No gs 0 0 9 9 re f"));
+    const std::string ink = " (including unsupported pattern/spot/calibrated colors) was omitted.";
+    ASSERT_EQ(scan.issues.size(), 81);
+    EXPECT_EQ(scan.issues[0], "op 3: Fill using color space /Ink1" + ink);
+    EXPECT_EQ(scan.issues[76], "op 231: Fill using color space /Ink77" + ink);
+    EXPECT_EQ(scan.issues[77], "op 271: Zero-length dash array.");
+    EXPECT_EQ(scan.issues[78], "op 272: Unresolved graphics state.");
+    EXPECT_EQ(scan.issues[79],
+              "op 275: Path paint depends on unsupported graphics state and was omitted.");
+    EXPECT_EQ(scan.issues[80], "Additional import issues were encountered.");
+}
+
 TEST(PDFImportScanner, appliesExtendedGraphicsStates) {
     const struct {
         std::string entries, refused;
