@@ -12,6 +12,7 @@
 #include "core/import/PDFImportScanner.h"
 #include "core/import/PreservedPage.h"
 #include "core/render/BoundedPreview.h"
+#include "inspection/ContentInspection.h"
 #include "inspection/PDFInspector.h"
 #include "native/ProcessLimits.h"
 #include "platform/base/Digest.h"
@@ -26,6 +27,7 @@ constexpr std::size_t maximumPages = 100;
 constexpr std::size_t maximumContentBytes = 32 << 20;
 constexpr double maximumExtent = 1e7;
 constexpr double artboardGap = 80;
+constexpr std::string_view scanStopped = "Content scan stopped; later artwork may be omitted.";
 
 // Processor time for all pages of a document. The rest of what a worker has is for the inspection
 // and for writing documents.
@@ -56,6 +58,7 @@ class DocumentImport {
     bool isPreserved = true;  // every page so far
     std::vector<ImportOutcome> outcomes;
     ImportCoverage coverage;
+    ScanState unfinished{InspectionLimits()};  // what pages hold whose scan ended early
 
   private:
     using GuidesOrError = std::variant<IllustratorNativeGuides, std::string>;
@@ -163,9 +166,17 @@ void DocumentImport::scan(const PDFPage& page, const std::optional<PreservedPDF>
     if (!page.dictionary()["Group"].isNull())
         scanner.analysePageGroup(page.dictionary(), content, candidate);
     scanner.latestProcessorSeconds = start + maximumScanningSeconds - scanningSeconds;
-    if (!scanner.scan(content))
-        scanner.addIssue("Content scan stopped; later artwork may be omitted.");
+    if (!scanner.scan(content)) scanner.addIssue(scanStopped);
     scanner.finishScan();
+    if (!scanner.isWhole) {
+        // What was kept says nothing of the rest.
+        PDFInspector::scanPage(page, unfinished);
+        for (ImportOutcome& outcome : scanner.outcomes) {
+            if (outcome.status != CoverageStatus::supported) continue;
+            outcome.status = CoverageStatus::partial;
+            outcome.detail.append(" ").append(scanStopped);
+        }
+    }
     scanningSeconds += zi_processor_seconds() - start;
 }
 
@@ -287,6 +298,7 @@ void importFile(const std::filesystem::path& file, bool padArtboards,
         }
     }
     result.editableDocument = std::move(run.editable).encoded();
+    run.coverage.excludeUnseen(run.unfinished.reportFindings());
     run.coverage.update(report);
 }
 

@@ -151,6 +151,34 @@ TEST(IllustratorImporter, replacesWhatTheInspectionCouldOnlyGuess) {
     EXPECT_THAT(result.report.warnings.back(), HasSubstr("Editable import is limited"));
 }
 
+// The second page has a line, too, which nobody has seen.
+TEST(IllustratorImporter, countsNothingAsSupportedWhereAScanEndedEarly) {
+    std::string endless = "0 0 9 9 re f ";
+    for (int i = 0; i < 129; ++i) endless += "q ";
+    endless += "0 0 m 9 9 l S";
+    for (const std::string& second : {endless, std::string("/X Do")}) {
+        SCOPED_TRACE(second.substr(0, 5));
+        const auto result = import(
+            pdfFile({"<</Type/Catalog/Pages 2 0 R>>",
+                     "<</Type/Pages/MediaBox[0 0 9 9]/Kids[3 0 R 4 0 R]/Count 2>>",
+                     "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                     "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Resources<</XObject<</X 7 0 R>>>>>>",
+                     pdfStream("1 0 0 1 0 0 cm 0 0 9 9 re f 0 0 m 9 9 l S"), pdfStream(second),
+                     pdfStream(endless, "/Subtype/Form/BBox[0 0 9 9]")}));
+        std::map<std::string, CoverageStatus> status;
+        for (const auto& finding : result.report.findings) status[finding.feature] = finding.status;
+        EXPECT_EQ(status.at("transforms"), CoverageStatus::supported);
+        for (const char* feature : {"rectangle-paths", "filled-paths", "stroked-paths"})
+            EXPECT_EQ(status.at(feature), CoverageStatus::partial);
+        ASSERT_EQ(result.pages[1].editableObjects, 1);
+        for (const auto& outcome : *result.report.importOutcomes) {
+            if (outcome.feature != "solid color") continue;
+            EXPECT_EQ(outcome.status,
+                      outcome.page == 1 ? CoverageStatus::supported : CoverageStatus::partial);
+        }
+    }
+}
+
 TEST(IllustratorImporter, omitsThePaintOfPagesWithUnknownContent) {
     const auto result = import(onePagePDF("0 0 9 9 re f"));
     EXPECT_EQ(result.pages[0].editableObjects, 1);

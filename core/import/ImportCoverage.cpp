@@ -37,6 +37,12 @@ void ImportCoverage::add(const std::map<std::string, bool>& pageFeatures,
     supported.insert(pageSupported.begin(), pageSupported.end());
 }
 
+void ImportCoverage::excludeUnseen(const std::vector<Finding>& findings) {
+    for (const Finding& finding : findings)
+        if (const auto known = features.find(finding.feature); known != features.end())
+            known->second = false;
+}
+
 void ImportCoverage::update(FileReport& report) const {
     for (Finding& finding : report.findings) {
         const auto feature = features.find(finding.feature);

@@ -16,6 +16,8 @@ struct ImportCoverage {
 
     void add(const std::map<std::string, bool>& pageFeatures,
              const std::set<std::string>& pageSupported);
+    // Not every use of what was found was looked at.
+    void excludeUnseen(const std::vector<Finding>&);
     // Replaces what the inspection could only guess.
     void update(FileReport&) const;
 };

@@ -116,6 +116,7 @@ bool PDFImportScanner::scan(const ContentStream& content) {
         if (const Operator* known = findOperator(*name)) handle(*known);
     }
     const bool isComplete = !stopped && current.isComplete();
+    if (!shadingForm) isWhole &= isComplete;  // a refused one is looked at in whole
     scanner = outerScanner;
     stopped = outerStopped;
     return isComplete;

@@ -50,6 +50,7 @@ class PDFImportScanner : PDFContentState {
     double latestProcessorSeconds = std::numeric_limits<double>::infinity();
     // False when the scan ended early.
     bool scan(const ContentStream&);
+    bool isWhole = true;  // all of the page was looked at, and of the forms that it draws
     void finishScan();
 
     void addIssue(std::string_view);
