@@ -255,7 +255,8 @@ TEST(PDFImportForms, keepABlendedGradient) {
     constexpr const char* page = "/Group<</S/Transparency/CS/DeviceRGB>>";
     const std::string entries = "/BBox[0 0 50 50]/Group<</S/Transparency";
     const PageScan kept =
-        scanForm("/G gs/X Do", form("q 0 0 40 40 re W n/S sh Q", entries + "/I false>>"), page);
+        scanForm("/G gs/X Do",
+                 form("q 0 0 40 40 re W n q 0 g BX/S sh EX Q Q", entries + "/I false>>"), page);
     EXPECT_THAT(kept.issues, IsEmpty());
     ASSERT_EQ(kept.artwork(), Strings{"0 60 40 40 gradient screen"});
     EXPECT_EQ(kept.objects[0].appearance.opacity, 0.5);

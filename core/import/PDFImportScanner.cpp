@@ -49,7 +49,7 @@ const PDFImportScanner::Operator PDFImportScanner::operators[] = {
     {"j", &PDFImportScanner::setLineStyle, false},
     {"M", &PDFImportScanner::setLineStyle, false},
     {"d", &PDFImportScanner::setDash, false},
-    {"g", &PDFImportScanner::setDeviceColor, false},
+    {"g", &PDFImportScanner::setDeviceColor, true},
     {"G", &PDFImportScanner::setDeviceColor, false},
     {"rg", &PDFImportScanner::setDeviceColor, false},
     {"RG", &PDFImportScanner::setDeviceColor, false},
