@@ -129,7 +129,7 @@ TEST(PDFImportForms, countTowardsThePagesBytes) {
     EXPECT_THAT(scan.issues, Contains(EndsWith("Editable import complexity limit reached.")));
 }
 
-// Of a shading in user space, at the points (x, 0).
+// At the points (x, 0).
 std::vector<double> parametersAlongAxis(const DrawingObject& object, std::vector<double> xs) {
     const Rect box = object.geometry.bounds();
     for (double& x : xs)
@@ -143,11 +143,10 @@ TEST(PDFImportShading, becomesAGradientInTheClip) {
     ASSERT_EQ(scan.artwork(), Strings{"20 10 150 90 gradient screen"});
     EXPECT_THAT(scan.issues, IsEmpty());
     const DrawingObject& object = scan.objects[0];
-    EXPECT_EQ(object.transform, (ObjectTransform{2, 0, 0, -2, 10, 100}));
-    EXPECT_EQ(object.geometry.bounds(), (Rect{5, 0, 75, 45}));
+    EXPECT_TRUE(object.transform.isIdentity());  // strokes and sizes are those of the page
     const GradientPaint& gradient = *object.appearance.fill.gradient();
     EXPECT_EQ(gradient.interpolation, GradientPaint::Interpolation::sourceComponents);
-    EXPECT_THAT(parametersAlongAxis(object, {0, 25, 50}),
+    EXPECT_THAT(parametersAlongAxis(object, {10, 60, 110}),
                 ElementsAre(testing::DoubleNear(0, 1e-12), testing::DoubleNear(0.5, 1e-12),
                             testing::DoubleNear(1, 1e-12)));
     ASSERT_EQ(gradient.stops.size(), 2);
@@ -181,12 +180,20 @@ TEST(PDFImportShading, keepsSlantedAxesAndCircles) {
     const GradientPaint &line = *axial.objects[0].appearance.fill.gradient(),
                         &circle = *radial.objects[0].appearance.fill.gradient();
     EXPECT_NEAR(line.end.x, 0.8, 1e-12);
-    EXPECT_NEAR(line.end.y, 0.4, 1e-12);
-    EXPECT_NEAR(line.parameter({0.5, 1}), 1, 1e-12);
+    EXPECT_NEAR(line.end.y, 0.6, 1e-12);
+    EXPECT_NEAR(line.parameter({0.5, 0}), 1, 1e-12);
     EXPECT_EQ(circle.kind, GradientPaint::Kind::radial);
     EXPECT_NEAR(circle.parameter({0.5, 0.5}), 0, 1e-12);
     EXPECT_NEAR(circle.parameter({0.5, 1}), 1, 1e-12);
     EXPECT_NEAR(circle.parameter({0.25, 0.5}), 0.5, 1e-12);
+
+    // No gradient of a box holds ellipses that lie aslant in it.
+    const PageScan aslant = scanShading("/ShadingType 3/Coords[50 50 0 50 50 40]" + common,
+                                        "1 0 .5 1 0 0 cm 10 10 80 80 re W n/S sh");
+    ASSERT_EQ(aslant.objects.size(), 1);
+    EXPECT_EQ(aslant.objects[0].transform, (ObjectTransform{1, 0, 0.5, -1, 0, 100}));
+    EXPECT_EQ(aslant.objects[0].geometry.bounds(), (Rect{10, 10, 80, 80}));
+    EXPECT_NEAR(aslant.objects[0].appearance.fill.gradient()->parameter({0.5, 1}), 1, 1e-12);
 }
 
 TEST(PDFImportShading, stitchesStops) {

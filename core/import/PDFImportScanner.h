@@ -148,6 +148,8 @@ class PDFImportScanner : PDFContentState {
     bool finishShadingForm();  // false when it was refused
     void paintShading(std::string_view);
     void importShading();  // throws PDFAppearanceFailure
+    std::optional<DrawingObject> shadedObject(const Path& area, const PDFImportShading&,
+                                              const AffineTransform&) const;
     void recordShading(const PDFImportShading&);
 
     // Text.

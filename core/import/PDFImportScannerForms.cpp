@@ -169,9 +169,23 @@ void PDFImportScanner::paintShading(std::string_view) {
     }
 }
 
+// The area of the page filled with the shading, as an object with the given transform. Nothing when
+// its path or its gradient can't be had in those coordinates.
+std::optional<DrawingObject> PDFImportScanner::shadedObject(
+    const Path& area, const PDFImportShading& shading, const AffineTransform& transform) const {
+    const AffineTransform toObject = transform.inverted();
+    auto region =
+        CompoundPath::fromPath(snappedToWholeNumbers(area.transformed(toObject).value_or(Path())));
+    if (!region) return std::nullopt;
+    const auto gradient = shading.gradient(region->integralBounds(), state.fill.alpha,
+                                           state.transform.concatenating(toObject));
+    if (!gradient || !GradientSampler::make(*gradient)) return std::nullopt;
+    DrawingObject object = importedObject(std::move(*region), *gradient, state.blendMode);
+    object.transform = ObjectTransform::from(transform);
+    return object;
+}
+
 void PDFImportScanner::importShading() {
-    const PDFAppearanceFailure exceedsLimits(
-        "Shading geometry/stops exceed editable path/gradient limits.");
     if (state.unavailable)
         throw PDFAppearanceFailure("Shading depends on unsupported compositing or graphics state.");
     const auto name = scanner->popName();
@@ -186,35 +200,34 @@ void PDFImportScanner::importShading() {
         return recordCoverage("shadings", false);
     for (auto& stop : shading.stops) stop.color.previewEncoding = groupPreview;
 
-    // The object keeps the shading's own coordinates and gets their transform.
-    const auto clip = state.clip.transformed(state.transform.inverted());
-    if (!clip) throw PDFAppearanceFailure("Invalid shading clip transform.");
-    std::optional<CompoundPath> region;
+    std::optional<DrawingObject> object;
     try {
-        const Path visible =
-            shading.bounds ? Path::rectangle(*shading.bounds).intersection(*clip, FillRule::evenOdd)
-                           : *clip;
+        Path visible = state.clip;
+        if (shading.bounds) {
+            const auto box = Path::rectangle(*shading.bounds).transformed(state.transform);
+            if (!box) throw PDFAppearanceFailure("Invalid shading clip transform.");
+            visible = box->intersection(visible, FillRule::evenOdd);
+        }
         if (visible.isEmpty()) return recordCoverage("shadings", true);
-        if (objects.size() < maximumObjects)
-            region = CompoundPath::fromPath(snappedToWholeNumbers(visible));
+        if (objects.size() < maximumObjects) {
+            object = shadedObject(visible, shading, {});
+            // Ellipses that lie aslant on the page need the shading's own coordinates.
+            if (!object) object = shadedObject(visible, shading, state.transform);
+        }
     } catch (const PathTooComplex&) {
     }
-    if (!region) throw exceedsLimits;
-    const auto gradient = shading.gradient(region->integralBounds(), state.fill.alpha);
-    if (!gradient || !GradientSampler::make(*gradient)) throw exceedsLimits;
-
-    DrawingObject object = importedObject(std::move(*region), *gradient, state.blendMode);
-    object.transform = ObjectTransform::from(state.transform);
-    if (!object.isValid())
+    if (!object)
+        throw PDFAppearanceFailure("Shading geometry/stops exceed editable path/gradient limits.");
+    if (!object->isValid())
         throw PDFAppearanceFailure("Shading cannot be represented as valid editable artwork.");
     if (shadingForm) {
         if (shadingForm->artwork || state.blendMode != ArtworkBlendMode::normal)
             throw PDFAppearanceFailure(
                 "A multi-paint or internally blended Form needs preserved appearance.");
-        shadingForm->artwork = std::move(object);
+        shadingForm->artwork = std::move(*object);
         return;
     }
-    if (!appendObject(std::move(object))) return recordCoverage("shadings", false);
+    if (!appendObject(std::move(*object))) return recordCoverage("shadings", false);
     recordShading(shading);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/import/PDFAppearanceFailure.h"
+#include "core/model/Paint.h"
 
 namespace zerafin {
 
@@ -163,23 +164,12 @@ PDFImportShading PDFImportShading::parse(const PDFObject& dictionary, const Cont
     return shading;
 }
 
-std::optional<GradientPaint> PDFImportShading::gradient(const Rect& box, double opacity) const {
-    const double width = box.extentX(), height = box.extentY();
-    const auto inBox = [&](Point p) {
-        return Point{(p.x - box.minX()) / width, (p.y - box.minY()) / height};
-    };
+std::optional<GradientPaint> PDFImportShading::gradient(const Rect& box, double opacity,
+                                                        const AffineTransform& placement) const {
     GradientPaint paint{.interpolation = GradientPaint::Interpolation::sourceComponents,
                         .kind = kind,
-                        .start = inBox(start)};
-    if (kind == GradientPaint::Kind::radial) {
-        paint.end = {paint.start.x + (end.x - start.x) / width, paint.start.y};
-        paint.radialAspect = width / height;  // the circle stays round
-    } else {
-        // Colours keep their lines across the axis, though the box is not square.
-        const Point axis = end - start;
-        const Point across = Point{width * axis.x, height * axis.y} * (1 / dot(axis, axis));
-        paint.end = paint.start + across * (1 / dot(across, across));
-    }
+                        .start = start,
+                        .end = end};
     for (GradientStop each : stops) {
         each.color.alpha *= opacity;
         paint.stops.push_back(std::move(each));
@@ -188,7 +178,7 @@ std::optional<GradientPaint> PDFImportShading::gradient(const Rect& box, double 
         const auto &a = colorSpace.ranges[1], &b = colorSpace.ranges[2];
         paint.sourceLabRange = {{a.lower, a.upper, b.lower, b.upper}};
     }
-    return paint.isValid() ? std::optional(paint) : std::nullopt;
+    return remappedPaint(paint, {0, 0, 1, 1}, box, placement);
 }
 
 }  // namespace zerafin

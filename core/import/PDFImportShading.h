@@ -21,8 +21,10 @@ struct PDFImportShading {
     static PDFImportShading parse(const PDFObject& dictionary, const ContentStream&,
                                   const DocumentColors&);
 
-    // For an object with this box. Nothing when the gradient would leave its limits.
-    std::optional<GradientPaint> gradient(const Rect& box, double opacity) const;
+    // For an object with this box, to whose coordinates `placement` leads. Nothing when the
+    // gradient would leave its limits, or its circles become ellipses that lie aslant.
+    std::optional<GradientPaint> gradient(const Rect& box, double opacity,
+                                          const AffineTransform& placement) const;
 };
 
 }  // namespace zerafin
