@@ -50,8 +50,10 @@ std::optional<double> CircleGradient::place(Point p) const {
     const double a = dot(way, way) - growth * growth;
     const double b = dot(from, way) + start.radius * growth;
     const double c = dot(from, from) - start.radius * start.radius;
+    // Circles that touch inside are written with a few digits only.
+    constexpr double rounding = 1e-5;
     double candidates[2];
-    if (std::abs(a) < 1e-9 * (dot(way, way) + growth * growth)) {
+    if (std::abs(a) < rounding * (dot(way, way) + growth * growth)) {
         candidates[0] = candidates[1] = c / (2 * b);
     } else {
         const double root = std::sqrt(b * b - a * c);

@@ -564,8 +564,10 @@ TEST(PageRenderer, drawsGradientsFromCircleToCircle) {
         double x0, r0, x1, r1;
         bool extendsStart, extendsEnd;
     } cases[] = {
-        {30, 10, 70, 25, false, false}, {30, 10, 70, 25, true, true}, {30, 25, 70, 10, true, false},
-        {50, 40, 50, 10, false, true},  {40, 5, 50, 40, true, true},  {30, 20, 70, 20, false, true},
+        {30, 10, 70, 25, false, false},   {30, 10, 70, 25, true, true},
+        {30, 25, 70, 10, true, false},    {50, 40, 50, 10, false, true},
+        {40, 5, 50, 40, true, true},      {30, 20, 70, 20, false, true},
+        {90.0002, 0, 50, 40, true, true},  // touching, but for the last digit
     };
     for (const auto& c : cases) {
         std::ostringstream shading;
