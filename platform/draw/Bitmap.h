@@ -60,6 +60,7 @@ class Bitmap final : public BitmapContext {
     // Things drawn one after the other look as if drawn as one.
     bool paintsPlainly() const { return state.alpha == 1 && state.mode == BlendMode::normal; }
     void clip(const Path&, FillRule) override;
+    void clip(Mask);  // to where it covers
     Rect clipBoundingBox() const override;
     const PixelBox& clipPixels() const { return state.clip.box; }
 

@@ -150,6 +150,17 @@ void Bitmap::clip(const Path& path, FillRule rule) {
     useClipMask(shape, free.intersected(clip.free));
 }
 
+void Bitmap::clip(Mask mask) {
+    Clip& clip = state.clip;
+    clip.box = clip.box.intersected(mask.box);
+    Mask both;
+    if (!clip.box.isEmpty() && clip.limits(clip.box)) {
+        coverage(clip, &mask, both);
+        mask = std::move(both);
+    }
+    clip = {clip.box, std::make_shared<Mask>(std::move(mask)), {}, std::nullopt};
+}
+
 void Bitmap::useClipMask(const CoverageScanner::Shape& shape, const PixelBox& free) {
     state.clip = {shape.box, std::make_shared<Mask>(maskOf(shape)), free, state.clip.rectangle};
 }

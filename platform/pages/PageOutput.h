@@ -62,12 +62,8 @@ class PageOutput final : public OutputDev {
     bool functionShadedFill(GfxState*, GfxFunctionShading*) override;
     bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override;
     bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override;
-    bool gouraudTriangleShadedFill(GfxState* state, GfxGouraudTriangleShading*) override {
-        return beginMesh(state);
-    }
-    bool patchMeshShadedFill(GfxState* state, GfxPatchMeshShading*) override {
-        return beginMesh(state);
-    }
+    bool gouraudTriangleShadedFill(GfxState*, GfxGouraudTriangleShading*) override;
+    bool patchMeshShadedFill(GfxState*, GfxPatchMeshShading*) override;
 
     bool beginType3Char(GfxState*, double, double, double, double, CharCode, const Unicode*,
                         int) override;
@@ -119,7 +115,8 @@ class PageOutput final : public OutputDev {
     Image drawTile(GfxState*, Gfx&, GfxTilingPattern&, const AffineTransform& toUser,
                    const AffineTransform& toTiles, int width, int height);
     ColorRamp ramp(GfxUnivariateShading&);
-    bool beginMesh(GfxState*);
+    template <class Shading>
+    bool fillMesh(GfxState*, Shading&, int partCount);
     bool beginLayerIfNeeded(GfxState*);
     void paintAsOne(GfxState*);
     void placePicture(const Image&, bool interpolate);

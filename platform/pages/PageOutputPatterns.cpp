@@ -229,12 +229,6 @@ void PageOutput::paintAsOne(GfxState* state) {
     if (!stateHasLayer.back()) stateHasLayer.back() = beginLayerIfNeeded(state);
 }
 
-// Leaves the mesh to Poppler, which fills many small shapes. They may overlap.
-bool PageOutput::beginMesh(GfxState* state) {
-    paintAsOne(state);
-    return false;
-}
-
 bool PageOutput::functionShadedFill(GfxState* state, GfxFunctionShading* shading) {
     useFill(state);
     const AffineTransform toUser = transformOf(shading->getMatrix());

@@ -1,0 +1,220 @@
+#include "platform/pages/MeshGradient.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "platform/draw/Blending.h"
+#include "platform/pages/PageDrawingLimit.h"
+
+namespace zerafin {
+namespace {
+
+constexpr int fineness = 8;  // places to a pixel, in both directions
+
+// Rows lie a little aside from each other, so that upright edges are smooth, too.
+constexpr double shift(int row) {
+    return (row * 5 % fineness + 0.5) / fineness;
+}
+
+// Where a row's colour is looked at. No two are in one column.
+constexpr int placeOfColor(int row) {
+    return row * fineness + row * 3 % fineness;
+}
+
+// Of numbers that aren't negative.
+int ceiling(double number) {
+    const int whole = static_cast<int>(number);
+    return whole + (whole < number);
+}
+
+// Which rows and columns of places come first behind a coordinate, within limits in pixels.
+int firstBehind(double coordinate, double shift, int low, int high) {
+    return ceiling(
+        std::clamp<double>(coordinate * fineness - shift, low * fineness, high * fineness));
+}
+
+// The places in a triangle. Of those on its edge, each belongs to one of the neighbours there.
+class Triangle {
+  public:
+    Triangle(const Point (&corners)[3], const PixelBox& box) : box(box) {
+        for (int i = 0; i < 3; i++) {
+            Point from = corners[i], to = corners[(i + 1) % 3];
+            if (from.y > to.y) std::swap(from, to);
+            const auto row = [&](double y) { return firstBehind(y, 0.5, box.top, box.bottom); };
+            sides[i] = {row(from.y), row(to.y), from, (to.x - from.x) / (to.y - from.y)};
+        }
+    }
+
+    int top() const {
+        return std::min({sides[0].first, sides[1].first, sides[2].first}) / fineness;
+    }
+    int bottom() const {
+        const int last = std::max({sides[0].end, sides[1].end, sides[2].end});
+        return (last + fineness - 1) / fineness;
+    }
+
+    // Goes to a row of pixels.
+    void enter(int y) {
+        left = fullLeft = box.left * fineness, right = fullRight = box.right * fineness;
+        std::swap(left, right);
+        for (int i = 0; i < fineness; i++) {
+            const int row = y * fineness + i;
+            double low = box.right, high = box.left;
+            for (const Side& side : sides) {
+                if (row < side.first || row >= side.end) continue;
+                const double x =
+                    side.start.x + ((row + 0.5) / fineness - side.start.y) * side.slope;
+                low = std::min(low, x), high = std::max(high, x);
+            }
+            starts[i] = firstBehind(low, shift(i), box.left, box.right);
+            ends[i] = firstBehind(high, shift(i), box.left, box.right);
+            fullLeft = std::max(fullLeft, starts[i]), fullRight = std::min(fullRight, ends[i]);
+            if (starts[i] < ends[i])
+                left = std::min(left, starts[i]), right = std::max(right, ends[i]);
+        }
+    }
+    int firstPixel() const { return left / fineness; }
+    int endPixel() const { return (right + fineness - 1) / fineness; }
+    bool covers(int x) const { return x * fineness >= fullLeft && (x + 1) * fineness <= fullRight; }
+
+    struct Part {
+        std::uint64_t covered = 0;
+        Point center;
+    };
+    Part partOf(int x, int y) const {
+        Part part;
+        int count = 0;
+        for (int i = 0; i < fineness; i++) {
+            const int from = std::max(starts[i] - x * fineness, 0);
+            const int to = std::min(ends[i] - x * fineness, fineness);
+            if (from >= to) continue;
+            part.covered |= std::uint64_t((1 << to) - (1 << from)) << (i * fineness);
+            count += to - from;
+            part.center =
+                part.center + Point{(from + to - 1) / 2.0 + shift(i), i + 0.5} * (to - from);
+        }
+        part.center = Point{double(x), double(y)} + part.center * (1.0 / (count * fineness));
+        return part;
+    }
+
+  private:
+    struct Side {
+        int first, end;  // rows of places that it crosses
+        Point start;
+        double slope;
+    };
+
+    const PixelBox& box;
+    Side sides[3];
+    int starts[fineness], ends[fineness];  // of places, in each row
+    int left, right;                       // from the first to the last of them
+    int fullLeft, fullRight;               // where all rows are covered
+};
+
+}  // namespace
+
+MeshGradient::MeshGradient(const PixelBox& box, ColorModel model, int numberCount,
+                           const Colors& colors)
+    : box(box),
+      model(model),
+      numberCount(numberCount),
+      colors(colors),
+      pixels(std::size_t(box.width()) * box.height()) {}
+
+void MeshGradient::paint(const MeshPart& part) {
+    constexpr double farthest = 1e9;  // nothing that is meant to be seen reaches so far
+    for (const Point p : part.points())
+        if (!(std::abs(p.x) < farthest && std::abs(p.y) < farthest)) return;
+    const auto& corners = part.corners;
+    const auto* const triangle = std::get_if<0>(&part.area);
+    for (int i = 0; i < numberCount; i++) {
+        start[i] = corners[0][i];
+        across[i] = corners[1][i] - corners[0][i];
+        up[i] = corners[2][i] - corners[0][i];
+        twist[i] = triangle ? 0 : corners[3][i] - corners[2][i] - across[i];
+    }
+    if (triangle)
+        paint({(*triangle)[0], {0, 0}}, {(*triangle)[1], {1, 0}}, {(*triangle)[2], {0, 1}});
+    else
+        std::get<MeshPatch>(part.area).cut(box, [this](const MeshCorner& a, const MeshCorner& b,
+                                                       const MeshCorner& c) { paint(a, b, c); });
+}
+
+void MeshGradient::paint(const MeshCorner& a, const MeshCorner& b, const MeshCorner& c) {
+    PageDrawingLimit::check();
+    const Point ab = b.place - a.place, ac = c.place - a.place;
+    const Point shareB = b.share - a.share, shareC = c.share - a.share;
+    const double area = cross(ab, ac);
+    constexpr double leastArea = 1e-9;  // covers no place
+    if (std::abs(area) < leastArea) return;
+    const Point toRight = (shareB * ac.y - shareC * ab.y) * (1 / area);
+    const Point down = (shareC * ab.x - shareB * ac.x) * (1 / area);
+    const auto componentsIn = [&](Point place) {
+        const Point way = place - a.place, share = a.share + toRight * way.x + down * way.y;
+        return componentsAt({std::clamp(share.x, 0.0, 1.0), std::clamp(share.y, 0.0, 1.0)});
+    };
+
+    Triangle triangle({a.place, b.place, c.place}, box);
+    for (int y = triangle.top(); y < triangle.bottom(); y++) {
+        triangle.enter(y);
+        Pixel* const row = &pixels[std::size_t(y - box.top) * box.width()];
+        for (int x = triangle.firstPixel(); x < triangle.endPixel(); x++) {
+            Pixel& pixel = row[x - box.left];
+            if (triangle.covers(x)) {
+                pixel.covered = ~std::uint64_t{0};
+                pixel.rows.fill(componentsIn({x + 0.5, y + 0.5}));
+                continue;
+            }
+            const auto part = triangle.partOf(x, y);
+            if (part.covered == 0) continue;
+            const Components components = componentsIn(part.center);
+            const std::uint64_t taken = part.covered | ~pixel.covered;
+            for (int i = 0; i < fineness; i++)
+                if (taken >> placeOfColor(i) & 1) pixel.rows[i] = components;
+            pixel.covered |= part.covered;
+        }
+    }
+}
+
+MeshGradient::Components MeshGradient::componentsAt(Point share) const {
+    const auto x = static_cast<float>(share.x), y = static_cast<float>(share.y);
+    const auto number = [&](int i) {
+        return start[i] + across[i] * x + (up[i] + twist[i] * x) * y;
+    };
+    std::array<float, 4> components{};
+    if (colors) {
+        MeshPart::Numbers numbers;
+        for (int i = 0; i < numberCount; i++) numbers[i] = number(i);
+        colors(numbers, components);
+    } else {
+        for (int i = 0; i < 4; i++) components[i] = number(i);
+    }
+    Components result;
+    std::ranges::transform(components, result.begin(), blending::Scale<std::uint8_t>::fromUnit);
+    return result;
+}
+
+Mask MeshGradient::shape() const {
+    Mask mask{box, {}};
+    mask.bytes.reserve(pixels.size());
+    for (const Pixel& pixel : pixels)
+        mask.bytes.push_back((std::popcount(pixel.covered) * 255 + 32) / 64);
+    return mask;
+}
+
+void MeshGradient::read(int x, int y, int count, float* values) const {
+    const int size = componentCount(model) + 1;
+    const Pixel* pixel = &pixels[std::size_t(y - box.top) * box.width() + (x - box.left)];
+    for (int i = 0; i < count; i++, pixel++) {
+        for (int c = 0; c < size - 1; c++) {
+            int sum = 0;
+            for (const Components& row : pixel->rows) sum += row[c];
+            values[i * size + c] = sum / (255.f * fineness);
+        }
+        values[i * size + size - 1] = 1;
+    }
+    invertInks(model, std::span(values, count * size));
+}
+
+}  // namespace zerafin
