@@ -16,7 +16,7 @@ struct ImportCoverage {
 
     void add(const std::map<std::string, bool>& pageFeatures,
              const std::set<std::string>& pageSupported);
-    // Not every use of what was found was looked at.
+    // Not every use of these was looked at.
     void excludeUnseen(const std::vector<Finding>&);
     // Replaces what the inspection could only guess.
     void update(FileReport&) const;
