@@ -44,6 +44,10 @@ void keptPictures::limitForWorker() {
     isWorker = true;
 }
 
+bool keptPictures::areShared() {
+    return isWorker;
+}
+
 int keptPictures::halvings(Size pixels, const AffineTransform& placement) {
     if (isWorker) return 0;
     const AffineTransform toPicture =

@@ -19,6 +19,9 @@ struct Key {
 // For a worker process, before it draws anything. It has little memory and never zooms: it keeps
 // few pictures, and takes no time for halving them.
 void limitForWorker();
+// In a worker, which draws the same page from several documents: a picture that they share is
+// decoded once, and has no owner.
+bool areShared();
 
 // How often a picture can be halved and still have at least two pixels for each that it is drawn
 // on. The map leads from the unit square, which it fills, to those.

@@ -3,12 +3,14 @@
 #include <Function.h>
 
 #include <cmath>
+#include <qpdf/QPDF.hh>
 
 #include "platform/base/HashMixer.h"
 #include "platform/draw/KeptPictures.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pages/PagePictures.h"
 #include "platform/path/FlatContours.h"
+#include "platform/pdf/ContentHash.h"
 
 namespace zerafin {
 namespace {
@@ -121,7 +123,8 @@ BlendMode blendModeOf(GfxBlendMode mode) {
 
 }  // namespace
 
-PageOutput::PageOutput(const PDFDocument& document, XRef& file) : colors(document), file(file) {}
+PageOutput::PageOutput(const PDFDocument& document, XRef& file)
+    : colors(document), source(document.qpdf()), file(file) {}
 PageOutput::~PageOutput() {
     keptPictures::removeAll(this);
 }
@@ -343,6 +346,19 @@ void PageOutput::placePicture(const Image& image, bool interpolate) {
     canvas->draw(image, {0, 0, 1, 1});
 }
 
+// What makes a picture the same in several documents, where they share them.
+std::optional<std::size_t> PageOutput::sharedContent(Ref ref) {
+    if (!keptPictures::areShared()) return std::nullopt;
+    const auto [entry, isNew] = contents.try_emplace(ref.num);
+    if (!isNew) return entry->second;
+    const auto content = contentHash(PDFObject(source.getObject(ref.num, ref.gen).getObj()));
+    if (!content) return std::nullopt;
+    HashMixer whole;
+    whole.add(*content);
+    whole.add(colors.documentCMYK().iccProfile());
+    return entry->second = whole.result();
+}
+
 void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
                              const std::function<std::optional<Image>()>& read) {
     const SavedState outer(*canvas);
@@ -353,13 +369,14 @@ void PageOutput::drawPicture(GfxState* state, const PictureUse& use,
         if (const auto image = read()) placePicture(*image, use.interpolate);
         return;
     }
+    const auto content = sharedContent(use.ref->getRef());
     HashMixer part;
-    part.add(use.ref->getRefNum());
+    part.add(content.value_or(use.ref->getRefNum()));
     if (use.stencilColor) {
         part.add(use.stencilColor->space.iccProfile());
         for (const double component : use.stencilColor->components) part.add(component);
     }
-    const keptPictures::Key key{this, part.result()};
+    const keptPictures::Key key{content ? nullptr : this, part.result()};
     const int halvings = keptPictures::halvings(use.size, canvas->transform());
     const auto image = keptPictures::find(key, halvings, read);
     if (!image) return;

@@ -127,10 +127,13 @@ class PageOutput final : public OutputDev {
         bool hasOwnMask = false;  // which replaces the current soft mask
         std::optional<Color> stencilColor = {};
     };
+    std::optional<std::size_t> sharedContent(Ref);
     void drawPicture(GfxState*, const PictureUse&, const std::function<std::optional<Image>()>&);
 
     PageColors colors;
-    XRef& file;
+    QPDF& source;
+    XRef& file;                                          // the same, opened by Poppler
+    std::map<int, std::optional<std::size_t>> contents;  // of pictures, by their numbers
     // By Poppler's name for it: a font without an object of its own has none but that.
     std::map<Ref, std::shared_ptr<const PageFont>> fonts;
 

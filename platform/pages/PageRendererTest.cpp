@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "platform/draw/KeptPictures.h"
 #include "platform/draw/TestPictures.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pdf/PDFDocument.h"
@@ -320,6 +321,32 @@ TEST(PageRenderer, fillsAStencilWithEachColour) {
              .page(1);
     const Image image = pictureOf(100, 100, 0.02, [&](auto& c) { c.draw(page); });
     EXPECT_THAT(image.pixels().first(8), testing::ElementsAre(255, 0, 0, 255, 0, 0, 255, 255));
+}
+
+// The page that an import preserves is compared with its source.
+TEST(PageRenderer, decodesPicturesOnceForAllDocumentsOfAWorker) {
+    const auto stepsFor = [](char mask, int maskNumber) {
+        const std::string picture =
+            "/Subtype/Image/Width 1/Height 900/BitsPerComponent 8/ColorSpace/DeviceGray";
+        std::vector<std::string> objects(maskNumber - 4, "null");
+        objects.front() = pdfStream(std::string(900, 'x'),
+                                    picture + "/SMask " + std::to_string(maskNumber) + " 0 R");
+        objects.back() = pdfStream(std::string(900, mask), picture);
+        const auto page =
+            *document("/I Do", "/Resources<</XObject<</I 5 0 R>>>>", "", objects).page(1);
+        int count = 0;
+        const PageDrawingLimit counting([&] { return count++, false; });
+        BitmapContext::create(1, 1, ColorSpace::sRGB())->draw(page);
+        return count;
+    };
+    const auto drawInWorker = [&] {
+        keptPictures::limitForWorker();
+        EXPECT_GT(stepsFor('y', 6), 900);
+        EXPECT_LT(stepsFor('y', 7), 100);
+        EXPECT_GT(stepsFor('z', 6), 900);
+        std::_Exit(testing::Test::HasFailure());
+    };
+    EXPECT_EXIT(drawInWorker(), testing::ExitedWithCode(0), "");
 }
 
 TEST(PageRenderer, leavesOutInvisibleLetters) {
