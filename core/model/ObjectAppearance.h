@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/model/Paint.h"
-#include "core/model/StrokeStyle.h"
+#include "core/model/stroke/StrokeStyle.h"
 #include "platform/base/EnumText.h"
 #include "platform/json/Coding.h"
 

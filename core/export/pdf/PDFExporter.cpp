@@ -6,7 +6,7 @@
 
 #include "core/export/png/PNGExportError.h"
 #include "core/export/png/PNGExportOptions.h"
-#include "core/model/PreparedStrokes.h"
+#include "core/model/stroke/PreparedStrokes.h"
 #include "core/render/ArtworkRenderer.h"
 #include "platform/draw/BitmapContext.h"
 #include "platform/draw/PDFContext.h"

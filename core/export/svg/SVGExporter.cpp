@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/export/svg/SVGValues.h"
-#include "core/model/PreparedStrokes.h"
+#include "core/model/stroke/PreparedStrokes.h"
 #include "core/text/FontEmbedding.h"
 #include "core/text/SVGTextCluster.h"
 

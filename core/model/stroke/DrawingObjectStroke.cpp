@@ -7,9 +7,9 @@
 
 #include "core/geometry/Coordinates.h"
 #include "core/model/DrawingObject.h"
-#include "core/model/LetterStrokes.h"
-#include "core/model/PreparedStrokes.h"
-#include "core/model/ShapeStroke.h"
+#include "core/model/stroke/LetterStrokes.h"
+#include "core/model/stroke/PreparedStrokes.h"
+#include "core/model/stroke/ShapeStroke.h"
 #include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
 #include "platform/base/Parallel.h"

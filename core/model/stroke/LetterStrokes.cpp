@@ -1,9 +1,9 @@
-#include "core/model/LetterStrokes.h"
+#include "core/model/stroke/LetterStrokes.h"
 
 #include <cmath>
 #include <optional>
 
-#include "core/model/ShapeStroke.h"
+#include "core/model/stroke/ShapeStroke.h"
 #include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
 #include "platform/base/Parallel.h"

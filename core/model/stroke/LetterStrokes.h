@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/model/StrokeStyle.h"
+#include "core/model/stroke/StrokeStyle.h"
 #include "core/text/NativeText.h"
 #include "platform/path/PlacedPath.h"
 

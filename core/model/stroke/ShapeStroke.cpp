@@ -1,4 +1,4 @@
-#include "core/model/ShapeStroke.h"
+#include "core/model/stroke/ShapeStroke.h"
 
 namespace zerafin {
 

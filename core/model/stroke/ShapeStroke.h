@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/model/StrokeStyle.h"
+#include "core/model/stroke/StrokeStyle.h"
 #include "platform/path/Path.h"
 
 namespace zerafin {

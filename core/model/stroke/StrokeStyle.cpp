@@ -1,4 +1,4 @@
-#include "core/model/StrokeStyle.h"
+#include "core/model/stroke/StrokeStyle.h"
 
 #include "core/geometry/Coordinates.h"
 
