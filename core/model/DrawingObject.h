@@ -1,9 +1,7 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "core/model/CircularRepeat.h"
@@ -11,28 +9,14 @@
 #include "core/model/ObjectAppearance.h"
 #include "core/model/ObjectPadding.h"
 #include "core/model/ObjectTransform.h"
+#include "core/model/stroke/StrokePart.h"
 #include "platform/base/IDTable.h"
 #include "platform/base/KeptResults.h"
 #include "platform/base/RecordList.h"
 #include "platform/base/SharedList.h"
 #include "platform/base/UUID.h"
-#include "platform/path/PlacedPath.h"
 
 namespace zerafin {
-
-// What a stroke covers, or one part of that.
-struct StrokePart {
-    StrokePart(std::vector<PlacedPath> area, FillRule rule) : area(std::move(area)), rule(rule) {}
-    StrokePart(const Path& area, FillRule rule) : area{{area}}, rule(rule) {}
-
-    std::vector<PlacedPath> area;  // as if they were one path
-    FillRule rule;
-    std::optional<Path> clip;  // under the even-odd rule; shows only what lies within
-
-    Rect boundingBox(const AffineTransform& place) const;
-    bool contains(Point) const;
-};
-Rect boundingBox(std::span<const StrokePart>, const AffineTransform& place = {});  // of all
 
 // One piece of artwork on an artboard. "Document coordinates" are those of its artboard.
 struct DrawingObject {
@@ -102,6 +86,7 @@ struct DrawingObject {
     // With fresh ids, and out of all groups, repeats and links.
     DrawingObject duplicated(double dx, double dy) const;
 
+    // What is remembered of the stroke; KeptStrokes.h explains it.
     struct StrokeBox;
     KeptResults<StrokeBox> strokeBox;
     class KeptStroke;

@@ -1,18 +1,22 @@
 #pragma once
 
+#include "core/model/stroke/StrokePart.h"
 #include "core/model/stroke/StrokeStyle.h"
-#include "platform/path/Path.h"
 
+// The stroke along closed outlines, on the side that its alignment tells. Worked out anew each
+// time. Throws PathTooComplex.
 namespace zerafin {
 
-Path dashedIfSet(const Path&, const StrokeStyle&);
-
-// Covers the stroke along closed outlines and, unless it is centred, as much on the side where it
-// will be cut off.
-StrokeOptions uncutPen(const Path& shape, const StrokeStyle&);
-
-// The stroke along closed outlines, filled by the even-odd rule. Worked out anew each time. Throws
-// PathTooComplex.
+// What it covers, filled by the even-odd rule.
 Path shapeStroke(const Path& shape, const StrokeStyle&);
+
+// The same along an upright rectangle without dashes, which takes no time.
+Path rectangleStroke(const Rect&, const StrokeStyle&);
+
+// What its pen passes over, cut off at the outlines where it lies on one side. Found far sooner,
+// and enough to paint and to measure it.
+StrokePart shapeStrokePieces(const Path& shape, const StrokeStyle&);
+
+Path dashedIfSet(const Path&, const StrokeStyle&);
 
 }  // namespace zerafin
