@@ -17,19 +17,21 @@ GradientPaint gradient(std::initializer_list<double> locations, std::mt19937& ra
     const auto unit = [&] { return random() / 4294967296.0; };
     std::vector<GradientStop> stops;
     for (const double location : locations)
+        // In braces, they are called in this order.
         stops.push_back(
-            {UUID::random(), location, SourceColor::rgb(unit(), unit(), unit(), unit())});
+            {UUID::random(), location, {.components = {unit(), unit(), unit()}, .alpha = unit()}});
     return GradientPaint::linear({1, 0.5}, stops);
 }
 
-// To 16 bits, although only the colours that make a difference are kept.
+// To 16 bits, although only the colours that make a difference are kept. Gradients are sampled at
+// each 1024th: here the pixels have their middles at the odd ones, and the stops lie at even ones.
 TEST(GradientRenderer, paintsTheSampledColors) {
-    constexpr int width = 5000;
+    constexpr int width = 512;
     std::mt19937 random(1);
     const GradientPaint gradients[] = {
         gradient({0, 1}, random),
-        gradient({0.1, 0.2, 0.25, 0.26, 0.5, 0.9}, random),
-        gradient({0, 0.5, 0.5, 0.8, 0.8, 1}, random),
+        gradient({0.125, 0.1875, 0.25, 0.2578125, 0.5, 0.875}, random),
+        gradient({0, 0.5, 0.5, 0.75, 0.75, 1}, random),
     };
     for (const ColorSpace& space :
          {ColorSpace::sRGB(), ColorSpace::displayP3(), ColorSpace::genericCMYK()})
