@@ -86,8 +86,9 @@ bool DocumentSession::commitEdit(DrawingObjects edited, const IDSet& selection,
     const Snapshot before = options.before ? std::move(*options.before) : captureSnapshot();
     try {
         edited = settled(before, edited, selection, options.validatesLinkedGroups);
-    } catch (const std::exception&) {
-        return refuseEdit(before, refusalReason());
+    } catch (...) {
+        restoreSnapshot(before);  // first, since an unknown failure is thrown on
+        return refuseFailure();
     }
     commitSettled(before, std::move(edited), selection, std::move(actionName), std::move(options));
     return true;
@@ -163,11 +164,6 @@ IDSet DocumentSession::withFollowers(IDSet ids) const {
         if (!more.empty()) ids = ids.united(std::move(more));
     }
     return ids;
-}
-
-bool DocumentSession::refuseEdit(const Snapshot& before, const std::string& reason) {
-    restoreSnapshot(before);
-    return refuse(reason);
 }
 
 bool DocumentSession::refuse(const std::string& reason) {

@@ -712,8 +712,7 @@ class DocumentSession : public PaletteCommands {
     // Commits a change of some objects, whatever else may follow from it.
     bool commitObjects(const IDSet&, const std::function<void(DrawingObject&)>& change,
                        std::string actionName);
-    bool refuseEdit(const Snapshot& before, const std::string& reason);  // false
-    bool refuse(const std::string& reason);  // without anything to bring back
+    bool refuse(const std::string& reason);  // false
     bool refuseFailure();                    // the same, for an exception that is being handled
     static std::string refusalReason();      // of such an exception
     // Whether there is a place for what is pasted or imported. If not, the status says why.
