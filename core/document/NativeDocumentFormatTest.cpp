@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "core/document/StoredSample.h"
+#include "core/document/TestStoredSample.h"
 #include "platform/files/Files.h"
 
 namespace zerafin {

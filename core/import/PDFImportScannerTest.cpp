@@ -4,7 +4,7 @@
 
 #include "core/document/NativeDocumentContent.h"
 #include "core/import/TestScan.h"
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin {
 namespace {

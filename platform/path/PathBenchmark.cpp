@@ -4,7 +4,7 @@
 #include <numbers>
 #include <random>
 
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 // A page of 5,000 rectangles and turned ellipses, 20,000 segments, and what an import does with
 // them.

@@ -1,6 +1,6 @@
 #include <cstdint>
 
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 // Two paths from any bytes: every operation ends, by a result or by a clean refusal, results fill
 // alike under either rule, and no area is lost or counted twice.

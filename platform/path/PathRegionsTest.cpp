@@ -3,8 +3,8 @@
 #include <numbers>
 #include <random>
 
-#include "platform/path/PathMeasures.h"
 #include "platform/path/PlacedPath.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin {
 namespace {

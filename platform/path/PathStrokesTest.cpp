@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin {
 namespace {

@@ -19,7 +19,7 @@
 #include <set>
 #include <thread>
 
-#include "core/document/StoredSample.h"
+#include "core/document/TestStoredSample.h"
 #include "core/document/recovery/RecoveryStore.h"
 #include "platform/files/Files.h"
 #include "platform/files/Process.h"

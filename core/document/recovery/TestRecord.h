@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/document/StoredSample.h"
+#include "core/document/TestStoredSample.h"
 #include "core/document/recovery/RecoveryRecord.h"
 
 namespace zerafin {

@@ -4,7 +4,7 @@
 
 #include "core/model/TestObjects.h"
 #include "core/session/points/TestVertices.h"
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin::test {
 namespace {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "core/model/TestObjects.h"
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin::test {
 namespace {

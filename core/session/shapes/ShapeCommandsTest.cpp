@@ -5,7 +5,7 @@
 #include "core/render/ArtworkRenderer.h"
 #include "core/session/TestSession.h"
 #include "platform/draw/TestPictures.h"
-#include "platform/path/PathMeasures.h"
+#include "platform/path/TestPathMeasures.h"
 
 namespace zerafin::test {
 
