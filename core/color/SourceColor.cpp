@@ -70,6 +70,25 @@ ColorVector firstThree(const SourceColor::Components& c) {
     return {c[0], c[1], c[2]};
 }
 
+constexpr ColorMatrix xyzFromLinearRec2020 = {{
+    {63426534.0 / 99577255, 20160776.0 / 139408157, 47086771.0 / 278816314},
+    {26158966.0 / 99577255, 472592308.0 / 697040785, 8267143.0 / 139408157},
+    {0, 19567812.0 / 697040785, 295819943.0 / 278816314},
+}};
+constexpr ColorMatrix linearRec2020FromXYZ = {{
+    {30757411.0 / 17917100, -6372589.0 / 17917100, -4539589.0 / 17917100},
+    {-19765991.0 / 29648200, 47925759.0 / 29648200, 467509.0 / 29648200},
+    {792561.0 / 44930125, -1921689.0 / 44930125, 42328811.0 / 44930125},
+}};
+
+// Inks lie within Rec. 2020. Compensation for the black point takes the darkest ones out of it,
+// and in OKLab they would be vivid, with all that is mixed from them.
+ColorVector withinReachOfInks(const ColorVector& xyz) {
+    ColorVector linear = linearRec2020FromXYZ * xyz;
+    for (double& v : linear) v = std::max(v, 0.0);
+    return xyzFromLinearRec2020 * linear;
+}
+
 // Of a valid colour.
 ColorVector xyzD65(const SourceColor& color) {
     const auto& c = color.components;
@@ -93,7 +112,9 @@ ColorVector xyzD65(const SourceColor& color) {
             // Some profiles give black as noise around zero, which roots would make large.
             const auto [least, greatest] = std::minmax({linear[0], linear[1], linear[2]});
             if (least < 0 && std::max(-least, greatest) < 1e-7) return {};
-            return xyzFromLinearSRGB * ColorVector{linear[0], linear[1], linear[2]};
+            const ColorVector xyz =
+                xyzFromLinearSRGB * ColorVector{linear[0], linear[1], linear[2]};
+            return color.space == Space::iccCMYK ? withinReachOfInks(xyz) : xyz;
         }
     }
 }

@@ -153,6 +153,18 @@ TEST(SourceColor, blackIsBlackWhateverItsProfileCountsIn) {
     }
 }
 
+TEST(SourceColor, keepsDarkInksDull) {
+    for (const double cyan : {0, 1})
+        for (const double magenta : {0, 1})
+            for (const double yellow : {0, 1}) {
+                SCOPED_TRACE(testing::Message() << cyan << magenta << yellow);
+                const SourceColor color = inks({cyan, magenta, yellow, 1});
+                EXPECT_TRUE(color.converted(Space::lab));
+                const auto shown = color.converted(Space::sRGB);
+                EXPECT_LT(color.okLab()->distance(*shown->okLab()), 0.1);
+            }
+}
+
 TEST(SourceColor, tellsWhatLiesOutsideSRGB) {
     const auto extended = [](double value) {
         return SourceColor{.space = Space::extendedSRGB, .components = {value, value, value}};

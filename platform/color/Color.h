@@ -62,7 +62,7 @@ struct Color {
     double alpha = 1;
 
     Color withAlpha(double) const;
-    // Relative colorimetric, without black-point compensation. Extended targets stay unclamped.
+    // Relative colorimetric, with black-point compensation. Extended targets stay unclamped.
     // Throws std::runtime_error for a space that is no destination.
     Color converted(const ColorSpace&) const;
     bool operator==(const Color&) const = default;

@@ -1,6 +1,7 @@
 #include "platform/color/Color.h"
 
 #include <gmock/gmock.h>
+#include <lcms2.h>
 
 #include "platform/base/Parallel.h"
 
@@ -91,7 +92,56 @@ TEST(Color, inksAndScreenColoursGiveEachOtherBack) {
     }
     const Color black = Color{inks, {0, 0, 0, 1}}.converted(screen);
     EXPECT_THAT(black.components,
-                Pointwise(DoubleNear(0.01), std::array{0.172, 0.171, 0.167, 0.0}));
+                Pointwise(DoubleNear(0.01), std::array{0.123, 0.122, 0.117, 0.0}));
+}
+
+using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+
+// Its black still gives off a hundredth of the light of its white.
+ColorSpace dimScreen() {
+    const float light[] = {0.01f, 1};
+    cmsToneCurve* curve = cmsBuildTabulatedToneCurveFloat(nullptr, 2, light);
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    const cmsCIExyY white{0.3127, 0.329, 1};
+    const cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}};
+    const Profile profile(cmsCreateRGBProfile(&white, &primaries, curves), cmsCloseProfile);
+    cmsFreeToneCurve(curve);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile.get(), nullptr, &size);
+    std::vector<std::uint8_t> bytes(size);
+    cmsSaveProfileToMem(profile.get(), bytes.data(), &size);
+    return *ColorSpace::icc(Data(bytes));
+}
+
+TEST(Color, compensatesForBlackPointsAsLittleCMSDoes) {
+    const auto open = [](const ColorSpace& space) {
+        const auto bytes = space.iccProfile().span();
+        return Profile(cmsOpenProfileFromMem(bytes.data(), cmsUInt32Number(bytes.size())),
+                       cmsCloseProfile);
+    };
+    const auto format = [](const ColorSpace& space) {
+        return FLOAT_SH(1) | CHANNELS_SH(space.componentCount());
+    };
+    const ColorSpace &screen = ColorSpace::sRGB(), &inks = ColorSpace::genericCMYK(),
+                     dim = dimScreen();
+    for (const auto& [from, to] :
+         {std::pair(inks, screen), {screen, inks}, {dim, screen}, {screen, dim}}) {
+        SCOPED_TRACE(from.name() + " to " + to.name());
+        const std::unique_ptr<void, decltype(&cmsDeleteTransform)> engine(
+            cmsCreateTransform(open(from).get(), format(from), open(to).get(), format(to),
+                               INTENT_RELATIVE_COLORIMETRIC,
+                               cmsFLAGS_BLACKPOINTCOMPENSATION | cmsFLAGS_NOOPTIMIZE),
+            cmsDeleteTransform);
+        for (int i = 0; i < 1 << 2 * from.componentCount(); ++i) {
+            constexpr double levels[] = {0, 0.05, 0.4, 1};
+            const Color color{
+                from, {levels[i % 4], levels[i / 4 % 4], levels[i / 16 % 4], levels[i / 64]}};
+            std::array<double, 4> expected{};
+            cmsDoTransform(engine.get(), color.components.data(), expected.data(), 1);
+            for (double& component : expected) component = std::clamp(component, 0.0, 1.0);
+            EXPECT_THAT(color.converted(to).components, Pointwise(DoubleNear(0.003), expected));
+        }
+    }
 }
 
 TEST(ColorConversion, givesTheSameInBulk) {

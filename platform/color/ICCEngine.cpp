@@ -61,6 +61,15 @@ std::string describe(cmsHPROFILE profile) {
     return utf8(units);
 }
 
+// Little CMS makes every black point a neutral one: Y says it all.
+float blackOf(cmsHPROFILE profile, ICCTable::Direction direction) {
+    cmsCIEXYZ black{};
+    const auto detect =
+        direction == ICCTable::toXYZ ? cmsDetectBlackPoint : cmsDetectDestinationBlackPoint;
+    detect(&black, profile, INTENT_RELATIVE_COLORIMETRIC, 0);
+    return black.Y > 0 ? static_cast<float>(black.Y) : 0;  // a damaged profile's may be no number
+}
+
 constexpr ColorMatrix diagonal(const ColorVector& v) {
     return {{{v[0], 0, 0}, {0, v[1], 0}, {0, 0, v[2]}}};
 }
@@ -70,6 +79,11 @@ void multiply(const ColorMatrix& m, const float* from, float* to, std::size_t co
         const ColorVector result = m * ColorVector{from[0], from[1], from[2]};
         for (int c = 0; c < 3; ++c) to[c] = static_cast<float>(result[c]);
     }
+}
+
+// White, 1, stays exactly where it is.
+void scaleAroundWhite(float scale, const float* from, float* to, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i) to[i] = from[i] * scale + (1 - scale);
 }
 
 }  // namespace
@@ -121,7 +135,8 @@ void ICCEngine::Releaser::operator()(void* transform) const {
 ICCEngine::Way ICCEngine::open(ICCTable::Direction direction) const {
     const Profile device = openProfile(profile), xyz(cmsCreateXYZProfileTHR(boundedContext()));
     if (!device || !xyz) return {};
-    if (auto table = ICCTable::read(device.get(), direction)) return std::move(*table);
+    const float black = blackOf(device.get(), direction);
+    if (auto table = ICCTable::read(device.get(), direction)) return {std::move(*table), black};
 
     const auto format = deviceFormat(channels);
     const bool isFromDevice = direction == ICCTable::toXYZ;
@@ -131,21 +146,21 @@ ICCEngine::Way ICCEngine::open(ICCTable::Direction direction) const {
                             : cmsCreateTransform(xyz.get(), TYPE_XYZ_FLT, device.get(), format,
                                                  INTENT_RELATIVE_COLORIMETRIC, transformFlags));
     if (!transform) return {};
-    return transform;
+    return {std::move(transform), black};
 }
 
 void ICCEngine::convert(const Way& way, const float* from, float* to, std::size_t count) {
-    if (const auto* table = std::get_if<ICCTable>(&way))
+    if (const auto* table = std::get_if<ICCTable>(&way.steps))
         table->convert(from, to, count);
     else
-        cmsDoTransform(std::get<Transform>(way).get(), from, to,
+        cmsDoTransform(std::get<Transform>(way.steps).get(), from, to,
                        static_cast<cmsUInt32Number>(count));
 }
 
 std::unique_ptr<const ICCEngine> ICCEngine::open(const Data& profile, ColorModel model) {
     std::unique_ptr<ICCEngine> engine(new ICCEngine(profile, componentCount(model)));
     engine->toXYZ = engine->open(ICCTable::toXYZ);
-    if (std::holds_alternative<std::monostate>(engine->toXYZ)) return nullptr;
+    if (std::holds_alternative<std::monostate>(engine->toXYZ.steps)) return nullptr;
     engine->name = describe(openProfile(profile).get());
 
     const float zeros[4] = {}, ones[4] = {1, 1, 1, 1};
@@ -177,6 +192,7 @@ const ICCEngine::Way& ICCEngine::toDevice() const {
 void ICCEngine::toLinearSRGB(const float* device, float* rgb, std::size_t count) const {
     convert(toXYZ, device, rgb, count);
     multiply(rgbFromXYZ, rgb, rgb, count);
+    scaleAroundWhite(1 / (1 - toXYZ.black), rgb, rgb, 3 * count);
 }
 
 void ICCEngine::fromLinearSRGB(const float* rgb, float* device, std::size_t count) const {
@@ -185,7 +201,8 @@ void ICCEngine::fromLinearSRGB(const float* rgb, float* device, std::size_t coun
     for (std::size_t block; count > 0;
          count -= block, rgb += 3 * block, device += channels * block) {
         block = std::min(count, blockSize);
-        multiply(xyzFromRGB, rgb, xyz, block);
+        scaleAroundWhite(1 - toDevice().black, rgb, xyz, 3 * block);
+        multiply(xyzFromRGB, xyz, xyz, block);
         convert(toDevice(), xyz, device, block);
         // Printer tables put a trace of ink on white paper.
         for (std::size_t i = 0; i < block; ++i) {

@@ -20,8 +20,8 @@ namespace zerafin {
 // profile for gray, RGB or CMYK.
 std::optional<ColorModel> soundICCProfileModel(std::span<const std::uint8_t> profile);
 
-// Converts between a profile's own numbers and linear sRGB, relative colorimetric. Profiles are
-// untrusted, so only checked ones get here. Safe on any thread.
+// Converts between a profile's own numbers and linear sRGB, relative colorimetric with black-point
+// compensation. Profiles are untrusted, so only checked ones get here. Safe on any thread.
 class ICCEngine {
   public:
     // Nothing when the tags inside make no usable conversion.
@@ -33,7 +33,7 @@ class ICCEngine {
     // Device numbers are 0…1; linear sRGB is unclamped.
     void toLinearSRGB(const float* device, float* rgb, std::size_t count) const;
     // Some profiles, mostly of scanners, only lead out of their space.
-    bool isDestination() const { return !std::holds_alternative<std::monostate>(toDevice()); }
+    bool isDestination() const { return !std::holds_alternative<std::monostate>(toDevice().steps); }
     void fromLinearSRGB(const float* rgb, float* device, std::size_t count) const;
 
   private:
@@ -42,7 +42,10 @@ class ICCEngine {
     };
     using Transform = std::unique_ptr<void, Releaser>;  // of Little CMS
     // One way between device numbers and XYZ of D50.
-    using Way = std::variant<std::monostate, ICCTable, Transform>;
+    struct Way {
+        std::variant<std::monostate, ICCTable, Transform> steps;
+        float black = 0;  // how light the profile's black is, 1 being white
+    };
 
     ICCEngine(const Data& profile, int channels) : profile(profile), channels(channels) {}
     Way open(ICCTable::Direction) const;

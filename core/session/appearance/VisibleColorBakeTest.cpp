@@ -53,9 +53,9 @@ TEST(VisibleColorSample, isWhatTheRulesOfBlendingGive) {
          {filled(1, whole, inks(1, 0)), filled(2, part, inks(0, 1), 0.5)},
          white,
          true,
-         146.4910 / 255,
-         135.6129 / 255,
-         191.1948 / 255},
+         144.7625 / 255,
+         133.5845 / 255,
+         190.3758 / 255},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
