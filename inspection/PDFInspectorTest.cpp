@@ -56,7 +56,7 @@ TEST(PDFInspector, tellsWhyAFileIsNotInspected) {
          "No supported PDF or PostScript header was found."},
         {"broken", "%PDF-1.7 and nothing else", "malformed-pdf",
          "The PDF container could not be parsed."},
-        {"no pages", pdfFile({"<</Type/Catalog>>"}), "malformed-pdf",
+        {"no pages", pdfFile({"<</Type/Catalog/Pages<</Type/Pages>>>>"}), "malformed-pdf",
          "The PDF container has no pages."},
         {"encrypted", pdfFile({"<</Type/Catalog>>"}, "/Encrypt<</Filter/Any>>"), "encrypted-pdf",
          "Encrypted documents are not inspected, even if a blank password can unlock them."},

@@ -5,6 +5,7 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
+#include <regex>
 #include <thread>
 
 #include "core/corpus/CorpusReport.h"
@@ -119,10 +120,14 @@ TEST(InspectCommand, understandsItsWords) {
 }
 
 TEST(InspectCommand, printsWhatTheReadmeShows) {
-    const std::string output =
+    // Further decimals of a difference depend on the versions of the libraries.
+    const auto shortened = [](const std::string& text) {
+        return std::regex_replace(text, std::regex("(\\.\\d\\d)\\d+"), "$1");
+    };
+    const std::string output = shortened(
         run(TestFolder(), "inspect $OLDPWD/samples; inspect --assess-imports $OLDPWD/samples")
-            .output;
-    std::istringstream readme(std::string(readFile("README.md", 1 << 20).view()));
+            .output);
+    std::istringstream readme(shortened(std::string(readFile("README.md", 1 << 20).view())));
     int compared = 0;
     bool isReport = false;
     for (std::string line; std::getline(readme, line);) {

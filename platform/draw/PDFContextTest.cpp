@@ -296,10 +296,9 @@ TEST(PDFContext, embedsPagesAsForms) {
 }
 
 TEST(PDFContext, embedsPagesWithTheHighestObjectNumber) {
-    std::string file = onePagePDF("/G gs 0 0 200 100 re f", "/ExtGState<</G 5 0 R>>",
-                                  {"<</ca .5>>"}, "", "/OutputIntents[<</S/GTS_PDFX>>]");
-    for (std::size_t at = 0; (at = file.find("5 0 ", at)) != file.npos;)
-        file.replace(at, 1, "2147483647");
+    std::string file = onePagePDF("/G gs 0 0 200 100 re f", "/ExtGState<</G<</ca .5>>>>", {"null"},
+                                  "", "/OutputIntents[<</S/GTS_PDFX>>]");
+    file.replace(file.find("5 0 obj"), 1, "2147483647");
     const auto draw = [&](DrawingContext& context) {
         context.draw(*PDFDocument::open(Data(file))->page(1));
     };

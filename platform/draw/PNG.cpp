@@ -46,13 +46,15 @@ struct Reader {
     }
 
     // Prepares for pixels of gray and alpha or of RGB and alpha, 8 bits each.
-    bool readInfo() {
+    bool readInfo(bool inSmallSteps) {
         if (!info || setjmp(png_jmpbuf(png))) return false;
         png_set_read_fn(png, this, read);
         png_set_user_limits(png, longestSide, longestSide);
         // Faults that leave every pixel whole.
         png_set_crc_action(png, PNG_CRC_WARN_USE, PNG_CRC_WARN_DISCARD);
-        png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+        // The wrong checksum of all pixels is one only when it is met after the last of them, and
+        // not along with it: no step may hold more than the four bytes of the checksum.
+        if (inSmallSteps) png_set_compression_buffer_size(png, 4);
         png_set_option(png, PNG_MAXIMUM_INFLATE_WINDOW, PNG_OPTION_ON);
         png_read_info(png, info);
         png_set_expand(png);
@@ -195,13 +197,15 @@ std::optional<ImageHeader> codecs::readPNGHeader(std::span<const std::uint8_t> f
     return std::nullopt;
 }
 
-std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& header) {
+namespace {
+
+std::optional<Image> decode(const Data& encoded, const ImageHeader& header, bool inSmallSteps) {
     Reader reader(encoded.span());
-    if (!reader.readInfo()) return std::nullopt;
+    if (!reader.readInfo(inSmallSteps)) return std::nullopt;
 
     const bool isGray = !(png_get_color_type(reader.png, reader.info) & PNG_COLOR_MASK_COLOR);
     ColorSpace space =
-        spaceOfPixels(isGray ? ColorModel::gray : ColorModel::rgb, reader.profile().span());
+        codecs::spaceOfPixels(isGray ? ColorModel::gray : ColorModel::rgb, reader.profile().span());
     if (isGray && space.model() != ColorModel::gray) reader.convertToRGB();
 
     const std::size_t size = space.componentCount() + 1, rowBytes = header.width * size;
@@ -217,6 +221,13 @@ std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& h
             pixels[at + c] = premultiplied(pixels[at + c], alpha);
     }
     return Image(header.width, header.height, std::move(space), std::move(pixels));
+}
+
+}  // namespace
+
+std::optional<Image> codecs::decodePNG(const Data& encoded, const ImageHeader& header) {
+    if (auto image = decode(encoded, header, false)) return image;
+    return decode(encoded, header, true);  // which forgives a wrong checksum, but takes longer
 }
 
 Data Image::png() const {

@@ -151,8 +151,8 @@ TEST(Font, damagedFilesAreRefusedOrUsable) {
     std::uint32_t random = 1;
     const auto next = [&] { return random = random * 1664525 + 1013904223, random >> 8; };
     int usable = 0;
-    for (const auto& path : {urw + "D050000L.otf", type1 + "D050000L.t1",
-                             liberation + "LiberationSansNarrow-Bold.ttf"}) {
+    for (const auto& path :
+         {urw + "D050000L.otf", type1 + "D050000L.t1", liberation + "LiberationSans-Bold.ttf"}) {
         const Data sound = contents(path);
         ASSERT_FALSE(sound.empty());
         for (int attempt = 0; attempt < 60; ++attempt) {

@@ -42,7 +42,7 @@ TEST(Shaping, choosesFontsAndDirectionsClusterByCluster) {
     } cases[] = {
         {u"plain, 12", "[Helvetica 0-9]"},
         {u"a\u0301 e\u0301", "[Helvetica 0-5]"},
-        {u"go שלום 12 on",
+        {u"go سلام 12 on",
          "[Helvetica 0-3][Helvetica 8-10][<Helvetica 7-8][<other 3-7][Helvetica 10-13]"},
         {u"x😀👨‍👩‍👧1️⃣1",
          "[Helvetica 0-1][NotoColorEmoji 1-14][Helvetica 14-15]"},
@@ -68,7 +68,7 @@ TEST(Shaping, spacingFollowsTheAttributes) {
 }
 
 TEST(Shaping, spansKeepTheirAttributesInMixedText) {
-    const std::u16string text = u"abשלוcd";
+    const std::u16string text = u"abشكرcd";
     const AttributedSpan spans[] = {{4, {helvetica()}}, {4, {helvetica().withSize(10)}}};
     const auto line = shapeLine(text, spans);
     ASSERT_EQ(description(line), "[Helvetica 0-2][<other 4-5][<other 2-4][Helvetica 5-7]");

@@ -3,7 +3,6 @@
 #include <GlobalParams.h>
 #include <XRef.h>
 #include <fofi/FoFiTrueType.h>
-#include <goo/gmem.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
@@ -13,15 +12,10 @@
 #include "platform/fonts/FontFace.h"
 #include "platform/fonts/InstalledFonts.h"
 #include "platform/fonts/Shaping.h"
+#include "platform/pages/PopplerVersions.h"
 
 namespace zerafin {
 namespace {
-
-std::vector<GlyphID> takeMap(int* map, int count) {
-    const std::vector<GlyphID> glyphs(map, map ? map + count : map);
-    gfree(map);
-    return glyphs;
-}
 
 // Large files that serve many pages.
 std::optional<Font> fontFile(const std::string& path) {
@@ -54,12 +48,8 @@ std::optional<Font> installedFont(GfxFont& described, XRef& file) {
     const auto place = described.locateFont(&file, nullptr);
     if (place && place->locType == gfxFontLocExternal)
         if (auto font = fontFile(place->path)) return font;
-    SysFontType type;
-    int number;
-    const std::unique_ptr<GooString> path(
-        globalParams->findSystemFontFile(&described, &type, &number));
-    if (path)
-        if (auto font = fontFile(path->toStr())) return font;
+    if (const auto path = poppler::systemFontFile(described))
+        if (auto font = fontFile(*path)) return font;
     return standardFont(described);
 }
 
@@ -109,7 +99,7 @@ std::shared_ptr<const PageFont> PageFont::load(GfxFont& described, XRef& file) {
 
 bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
                             const std::vector<unsigned char>& file) {
-    const auto tables = [&] { return FoFiTrueType::make(file.data(), file.size()); };
+    const auto tables = [&] { return FoFiTrueType::make(file.data(), file.size(), 0); };
     switch (type) {
         case fontType1:
         case fontType1C:
@@ -120,24 +110,21 @@ bool PageFont::loadEmbedded(GfxFont& described, GfxFontType type,
         case fontTrueTypeOT: {
             const auto source = tables();
             if (!source) return false;
-            glyphs =
-                takeMap(static_cast<Gfx8BitFont&>(described).getCodeToGIDMap(source.get()), 256);
+            glyphs = poppler::glyphsByCode(static_cast<Gfx8BitFont&>(described), *source);
             return true;
         }
         case fontCIDType2:
         case fontCIDType2OT:
         case fontCIDType0COT: {
             auto& composite = static_cast<GfxCIDFont&>(described);
-            if (const int* map = composite.getCIDToGID()) {
-                glyphs.assign(map, map + composite.getCIDToGIDLen());
+            if (composite.getCIDToGIDLen() > 0) {
+                const auto& map = composite.getCIDToGID();
+                glyphs.assign(&map[0], &map[0] + composite.getCIDToGIDLen());
                 return true;
             }
             const auto source = tables();
             if (!source) return type == fontCIDType0COT;
-            int count = 0;
-            int* map = type == fontCIDType0COT ? source->getCIDToGIDMap(&count)
-                                               : composite.getCodeToGIDMap(source.get(), &count);
-            glyphs = takeMap(map, count);
+            if (type == fontCIDType0COT) glyphs = poppler::glyphsByCID(*source);
             return true;
         }
         default:

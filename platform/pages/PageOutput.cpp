@@ -58,8 +58,8 @@ Path strokeArea(GfxState& state, const AffineTransform& toDevice, const Path& pa
     constexpr LineJoin joins[] = {LineJoin::miter, LineJoin::round, LineJoin::bevel};
     StrokeOptions options;
     options.width = state.getLineWidth();
-    options.cap = caps[std::clamp(state.getLineCap(), 0, 2)];
-    options.join = joins[std::clamp(state.getLineJoin(), 0, 2)];
+    options.cap = caps[std::clamp<int>(state.getLineCap(), 0, 2)];
+    options.join = joins[std::clamp<int>(state.getLineJoin(), 0, 2)];
     options.miterLimit = state.getMiterLimit();
     const double scale = std::sqrt(std::abs(toDevice.determinant()));
     if (!(scale > 0)) return {};

@@ -55,7 +55,7 @@ class Reducer {
 template <class Visitor>
 void forEachRow(const PictureSamples& picture, int components, int bits, Visitor visit) {
     ImageStream rows(&picture.stream, picture.width, components, bits);
-    rows.reset();
+    static_cast<void>(rows.reset());  // its failure shows as short data
     const std::vector<unsigned char> missing(std::size_t(picture.width) * components);
     for (int y = 0; y < picture.height; y++) {
         const unsigned char* row = rows.getLine();

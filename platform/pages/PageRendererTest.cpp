@@ -516,8 +516,8 @@ TEST(PageRenderer, fillsNothingWhereTextIsBlank) {
                  .page(1);
         const auto context = BitmapContext::create(100, 100, ColorSpace::sRGB());
         context->draw(page);
-        for (const std::uint8_t component : context->image().pixels())
-            ASSERT_EQ(component, 0) << content;
+        const Image image = context->image();
+        for (const std::uint8_t component : image.pixels()) ASSERT_EQ(component, 0) << content;
     }
 }
 

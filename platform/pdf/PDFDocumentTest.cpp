@@ -12,8 +12,14 @@ using testing::Optional;
 
 // A document whose catalog has these entries.
 PDFDocument withCatalog(const std::string& entries, const std::vector<std::string>& further = {}) {
-    std::vector<std::string> objects = {"<</Type/Catalog" + entries + ">>"};
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages<<>>" + entries + ">>"};
     objects.insert(objects.end(), further.begin(), further.end());
+    return *PDFDocument::open(Data(pdfFile(objects)));
+}
+
+// A document with these objects from 2 on, the root of its pages.
+PDFDocument withPages(std::vector<std::string> objects) {
+    objects.insert(objects.begin(), "<</Type/Catalog/Pages 2 0 R>>");
     return *PDFDocument::open(Data(pdfFile(objects)));
 }
 
@@ -125,18 +131,20 @@ TEST(PDFDocument, findsPagesInDamagedTrees) {
         {"branches in a circle",
          {"<</Kids[3 0 R]>>", "<</Kids[4 0 R 2 0 R]>>", "<</Type/Page>>"},
          1},
-        {"no tree", {"(text)"}, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto document = withCatalog("/Pages 2 0 R", c.objects);
+        const auto document = withPages(c.objects);
         EXPECT_EQ(document.pageCount(), c.pages);
         EXPECT_FALSE(document.page(0));
         EXPECT_FALSE(document.page(c.pages + 1));
     }
-    const auto lost = withCatalog("/Pages 2 0 R", {"<</Kids[9 0 R]/MediaBox[0 0 5 6]>>"});
+    const auto lost = withPages({"<</Kids[9 0 R]/MediaBox[0 0 5 6]>>"});
     EXPECT_TRUE(lost.page(1)->dictionary().isNull());
     EXPECT_EQ(lost.page(1)->mediaBox(), (Rect{0, 0, 5, 6}));
+    // Newer versions of qpdf don't open a document without a tree.
+    const auto treeless = PDFDocument::open(Data(pdfFile({"<</Type/Catalog/Pages(text)>>"})));
+    EXPECT_TRUE(!treeless || treeless->pageCount() == 0);
 }
 
 TEST(PDFPage, hasBoxesAndRotation) {
@@ -184,8 +192,7 @@ TEST(PDFPage, hasBoxesAndRotation) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto document =
-            withCatalog("/Pages 2 0 R", {"<</Kids[3 0 R]" + std::string(c.branch) + ">>",
+        const auto document = withPages({"<</Kids[3 0 R]" + std::string(c.branch) + ">>",
                                          "<</Type/Page" + std::string(c.page) + ">>"});
         const PDFPage page = *document.page(1);
         EXPECT_EQ(page.mediaBox(), c.media);

@@ -14,7 +14,7 @@ using testing::Optional;
 
 std::optional<std::string> decoded(std::string_view data, std::string_view entries) {
     const auto document = PDFDocument::open(
-        Data(pdfFile({"<</Type/Catalog/Data 2 0 R>>", pdfStream(data, entries)})));
+        Data(pdfFile({"<</Type/Catalog/Pages<<>>/Data 2 0 R>>", pdfStream(data, entries)})));
     const auto bytes = document->catalog()["Data"].streamData(1 << 20);
     return bytes ? std::optional(std::string(bytes->view())) : std::nullopt;
 }
