@@ -10,8 +10,11 @@
 // Memory runs short when a test says so: then only small pieces are left.
 static thread_local std::size_t largestPiece = SIZE_MAX;
 
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+    return size <= largestPiece ? std::malloc(std::max<std::size_t>(size, 1)) : nullptr;
+}
 void* operator new(std::size_t size) {
-    void* piece = size <= largestPiece ? std::malloc(std::max<std::size_t>(size, 1)) : nullptr;
+    void* const piece = operator new(size, std::nothrow);
     if (!piece) throw std::bad_alloc();
     return piece;
 }
