@@ -1,8 +1,11 @@
 #include "platform/pages/PagePictures.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <memory>
 
 #include "platform/pages/PageDrawingLimit.h"
 
@@ -17,6 +20,17 @@ int reduction(int width, int height) {
     return static_cast<int>(std::clamp<double>(wanted, 1, std::max(std::min(width, height), 1)));
 }
 
+// Reserves room that the system gives in large pages, where it can. It takes as long to have many
+// megabytes in small ones as to decode them.
+void reserveInLargePages(std::vector<std::uint8_t>& bytes, std::size_t count) {
+    constexpr std::size_t pageSize = 2 << 20;
+    bytes.reserve(count);
+    void* start = bytes.data();
+    std::size_t room = count;
+    if (std::align(pageSize, pageSize, start, room))
+        ::madvise(start, room / pageSize * pageSize, MADV_HUGEPAGE);
+}
+
 // Averages blocks of samples as they come in, row by row.
 class Reducer {
   public:
@@ -26,7 +40,7 @@ class Reducer {
           size(sampleSize),
           step(reduction(width, height)),
           sums(std::size_t(this->width) * size) {
-        samples.reserve(sums.size() * this->height);
+        reserveInLargePages(samples, sums.size() * this->height);
     }
 
     void add(const std::vector<std::uint8_t>& row) {
@@ -104,6 +118,7 @@ class SampleReader {
                 for (int c = 0; c < space.componentCount(); c++)
                     table.push_back(std::clamp(same.components[c], 0.0, 1.0) * 255 + 0.5);
             }
+            size = space.componentCount();
         }
     }
 
@@ -111,8 +126,8 @@ class SampleReader {
 
     void read(const unsigned char* sample, std::uint8_t* components) {
         if (isPalette) {
-            const int size = space.componentCount();
-            std::copy_n(&table[*sample * size], size, components);
+            const std::uint8_t* const color = &table[*sample * size];
+            for (int c = 0; c < size; c++) components[c] = color[c];
         } else if (!table.empty()) {
             for (int c = 0; c < count; c++) components[c] = table[c * 256 + sample[c]];
         } else if (measuresLight) {
@@ -133,6 +148,7 @@ class SampleReader {
     int count;
     ColorSpace space;
     bool measuresLight, isPalette = false;
+    int size = 0;                     // of a palette's colours
     std::vector<std::uint8_t> table;  // by component and sample, or by sample alone
 };
 
@@ -167,19 +183,26 @@ std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap
     const auto scaled = [](int place, int from, int to) {
         return static_cast<int>(std::int64_t{place} * to / from);
     };
+    std::vector<int> columns, opacityColumns;
+    for (int x = 0; x < width; x++) {
+        columns.push_back(scaled(x, width, picture.width) * samples);
+        if (isMasked) opacityColumns.push_back(scaled(x, width, opacity->width));
+    }
     int line = 0, done = 0;
     forEachRow(picture, samples, map.getBits(), [&](const unsigned char* from) {
         const int end = scaled(++line, picture.height, height);
         for (; done < end; done++) {
             std::uint8_t* to = row.data();
+            const std::uint8_t* alphas = nullptr;
+            if (isMasked)
+                alphas = &opacity->values[std::size_t(scaled(done, height, opacity->height)) *
+                                          opacity->width];
             for (int x = 0; x < width; x++, to += components + 1) {
-                const unsigned char* sample = from + scaled(x, width, picture.width) * samples;
+                const unsigned char* sample = from + columns[x];
                 reader.read(sample, to);
                 int alpha = 255;
                 if (isMasked) {
-                    alpha = opacity->values[std::size_t(scaled(done, height, opacity->height)) *
-                                                opacity->width +
-                                            scaled(x, width, opacity->width)];
+                    alpha = alphas[opacityColumns[x]];
                 } else if (maskColors) {
                     bool isMaskColor = true;
                     for (int c = 0; c < samples; c++)
@@ -203,14 +226,17 @@ std::optional<Image> readPicture(const PictureSamples& picture, GfxImageColorMap
 
 PictureOpacity readOpacity(const PictureSamples& picture, GfxImageColorMap& map) {
     if (!isReadable(picture) || !map.isOk()) return {};
+    std::array<std::uint8_t, 256> grays{};  // Poppler refuses masks of more than one component
+    for (int level = 0; level < 1 << std::min(map.getBits(), 8); level++) {
+        const unsigned char sample = level;
+        GfxGray gray;
+        map.getGray(&sample, &gray);
+        grays[level] = colToByte(gray);
+    }
     Reducer reducer(picture.width, picture.height, 1);
     std::vector<std::uint8_t> row(picture.width);
-    forEachRow(picture, map.getNumPixelComps(), map.getBits(), [&](const unsigned char* from) {
-        for (int x = 0; x < picture.width; x++) {
-            GfxGray gray;
-            map.getGray(from + x * map.getNumPixelComps(), &gray);
-            row[x] = colToByte(gray);
-        }
+    forEachRow(picture, 1, map.getBits(), [&](const unsigned char* from) {
+        for (int x = 0; x < picture.width; x++) row[x] = grays[from[x]];
         reducer.add(row);
     });
     const GfxColor* matte = map.getMatteColor();
