@@ -1,9 +1,9 @@
 #include "core/model/stroke/LetterStrokes.h"
 
 #include <cmath>
-#include <optional>
 
 #include "core/model/stroke/ShapeStroke.h"
+#include "core/model/stroke/StrokeResult.h"
 #include "platform/base/Cache.h"
 #include "platform/base/HashMixer.h"
 #include "platform/base/Parallel.h"
@@ -76,22 +76,13 @@ Path makeStroke(const Setting& setting) {
 // Most letters come again and again, also with the same ones beside them.
 Path stroke(const Setting& setting) {
     constexpr std::size_t maximumCount = 1 << 16, maximumBytes = 64 << 20;
-    // Nothing for one that was too complex: another attempt would take as long.
-    using Strokes = Cache<Setting, std::optional<Path>, SettingHash>;
+    using Strokes = Cache<Setting, StrokeResult, SettingHash>;
     static Strokes& strokes = *new Strokes(maximumCount, maximumBytes);
 
-    auto known = strokes.find(setting);
-    if (!known) {
-        known.emplace();
-        try {
-            *known = makeStroke(setting);
-        } catch (const PathTooComplex&) {
-        }
-        const std::size_t count = *known ? (*known)->elements().size() : 0;
-        strokes.store(setting, *known, sizeof(Setting) + count * sizeof(PathElement));
-    }
-    if (!*known) throw PathTooComplex();
-    return **known;
+    if (const auto known = strokes.find(setting)) return known->path();
+    const StrokeResult made([&] { return makeStroke(setting); });
+    strokes.store(setting, made, sizeof(Setting) + made.elementCount() * sizeof(PathElement));
+    return made.path();
 }
 
 // Letters that are stroked as one, since they may overlap.
