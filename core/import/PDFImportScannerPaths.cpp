@@ -98,12 +98,13 @@ bool PDFImportScanner::paintFill(const Path& current, FillRule rule) {
                              state.fill.alpha);
 }
 
-// Shapes without area are shown as thin lines, unless a stroke covers them.
+// Shapes without area are shown as thin lines, unless a stroke covers them. Nobody sees the tiny
+// ones that combining shapes leaves behind.
 bool PDFImportScanner::losesFlatContours(const Path& current) {
     if (!state.fill.available) return false;
-    constexpr double thin = 0.01;
+    constexpr double thin = 0.01, leastLength = 1;  // on the page
     try {
-        const Path lines = contoursWithoutArea(current);
+        const Path lines = contoursWithoutArea(current, leastLength);
         if (lines.isEmpty() ||
             !lines.stroked({.width = thin}).intersects(state.clip, FillRule::evenOdd))
             return false;

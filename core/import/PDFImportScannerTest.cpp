@@ -157,6 +157,14 @@ TEST(PDFImportScanner, omitsWhatItCannotKeep) {
          {std::string("4: ") + flat}},
         {"20 50 m 60 90 l 90 50 l 60 90 l f", {std::string("5: ") + flat}},
         {"20 50 160 .0001 re f 20 50 m 60 90 l 60 50 l 20 90 l f", {}, 2},
+        // Many tiny ones are still none that anybody sees. What counts is their size on the page.
+        {repeated("50 50 m 50.4 50 l h 50 50 m 50 49.7 50.3 49.5 50.4 49.3 c "
+                  "50.3 49.5 50 49.7 50 50 c ",
+                  20) +
+             "0 0 9 9 re f",
+         {},
+         1},
+        {"9 0 0 9 0 0 cm 5 5 .1 0 re f 5 5 .2 0 re f", {std::string("5: ") + flat}},
         {"0 0 9 9 re W n 20 50 160 0 re f", {}},
         {"20 50 m 90 50 l B", {}, 1},
         {"[.0001]0 d 0 0 m 200 0 l S", {std::string("4: ") + hairline}},

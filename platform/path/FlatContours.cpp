@@ -36,15 +36,16 @@ Path flatContours(const Path& path) {
     return lines.build();
 }
 
-Path contoursWithoutArea(const Path& path) {
+Path contoursWithoutArea(const Path& path, double leastSize) {
     std::vector<PathElement> kept;
     for (const auto& [contour, box] : path.contours()) {
+        const double size = std::hypot(box.width, box.height);
+        if (size < leastSize) continue;
         double doubledArea = 0;
         forEachSegment(contour, true, [&, start = contour[0].points[0]](const Segment& side) {
             doubledArea += side.doubledArea(start);
         });
-        const double size = std::hypot(box.width, box.height);
-        if (size == 0 || std::abs(doubledArea) > 1e-7 * size * size) continue;
+        if (std::abs(doubledArea) > 1e-7 * size * size) continue;
         // The halves of a figure eight cancel out as well.
         const std::vector<PathElement> elements(contour.begin(), contour.end());
         if (Path(elements).normalized(FillRule::nonZero).isEmpty())

@@ -9,8 +9,8 @@ namespace zerafin {
 Path flatContours(const Path&);
 
 // Contours that cover nothing when they are filled, since they come back the way they went,
-// straight or bent. None that stay at one point.
-Path contoursWithoutArea(const Path&);
+// straight or bent. None smaller than the given size, which isn't 0.
+Path contoursWithoutArea(const Path&, double leastSize);
 
 // Without contours that stay at one point. Squares there would have no direction: in PDF only round
 // caps show such points.
