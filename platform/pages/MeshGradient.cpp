@@ -1,7 +1,6 @@
 #include "platform/pages/MeshGradient.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "platform/draw/Blending.h"
@@ -34,7 +33,21 @@ int firstBehind(double coordinate, double shift, int low, int high) {
         std::clamp<double>(coordinate * fineness - shift, low * fineness, high * fineness));
 }
 
-// The places in a triangle. Of those on its edge, each belongs to one of the neighbours there.
+struct Span {
+    int first, end;
+};
+
+// The pixels that lie between two coordinates, in whole or in part, within limits.
+Span touched(double from, double to, int low, int high) {
+    constexpr double barely = 1.0 / 256;  // coordinates are rounded on the way
+    const auto whole = [&](double edge) {
+        return static_cast<int>(std::clamp<double>(edge, low, high));
+    };
+    return {whole(std::floor(from + barely)), whole(std::ceil(to - barely))};
+}
+
+// The pixels that a triangle touches, and the places in it. Of those on its edge, each belongs to
+// one of the neighbours there.
 class Triangle {
   public:
     Triangle(const Point (&corners)[3], const PixelBox& box) : box(box) {
@@ -42,22 +55,32 @@ class Triangle {
             Point from = corners[i], to = corners[(i + 1) % 3];
             if (from.y > to.y) std::swap(from, to);
             const auto row = [&](double y) { return firstBehind(y, 0.5, box.top, box.bottom); };
-            sides[i] = {row(from.y), row(to.y), from, (to.x - from.x) / (to.y - from.y)};
+            sides[i] = {row(from.y), row(to.y), from, to.y, (to.x - from.x) / (to.y - from.y)};
         }
+        const auto [low, high] = std::minmax({corners[0].y, corners[1].y, corners[2].y});
+        rows = touched(low, high, box.top, box.bottom);
     }
 
-    int top() const {
-        return std::min({sides[0].first, sides[1].first, sides[2].first}) / fineness;
-    }
-    int bottom() const {
-        const int last = std::max({sides[0].end, sides[1].end, sides[2].end});
-        return (last + fineness - 1) / fineness;
-    }
+    // Of pixels.
+    Span rows;
+    Span columns;  // in the row that was entered
 
     // Goes to a row of pixels.
     void enter(int y) {
-        left = fullLeft = box.left * fineness, right = fullRight = box.right * fineness;
-        std::swap(left, right);
+        double left = box.right, right = box.left;
+        for (const Side& side : sides) {
+            const double top = std::max<double>(y, side.start.y);
+            const double bottom = std::min<double>(y + 1, side.endY);
+            if (top > bottom) continue;
+            for (const double edge : {top, bottom}) {
+                // No number for a level side, whose ends are those of the others.
+                const double x = side.start.x + (edge - side.start.y) * side.slope;
+                left = std::min(left, x), right = std::max(right, x);
+            }
+        }
+        columns = touched(left, right, box.left, box.right);
+
+        fullLeft = box.left * fineness, fullRight = box.right * fineness;
         for (int i = 0; i < fineness; i++) {
             const int row = y * fineness + i;
             double low = box.right, high = box.left;
@@ -70,17 +93,13 @@ class Triangle {
             starts[i] = firstBehind(low, shift(i), box.left, box.right);
             ends[i] = firstBehind(high, shift(i), box.left, box.right);
             fullLeft = std::max(fullLeft, starts[i]), fullRight = std::min(fullRight, ends[i]);
-            if (starts[i] < ends[i])
-                left = std::min(left, starts[i]), right = std::max(right, ends[i]);
         }
     }
-    int firstPixel() const { return left / fineness; }
-    int endPixel() const { return (right + fineness - 1) / fineness; }
     bool covers(int x) const { return x * fineness >= fullLeft && (x + 1) * fineness <= fullRight; }
 
     struct Part {
         std::uint64_t covered = 0;
-        Point center;
+        Point center;  // of the pixel, where no place is covered
     };
     Part partOf(int x, int y) const {
         Part part;
@@ -94,7 +113,8 @@ class Triangle {
             part.center =
                 part.center + Point{(from + to - 1) / 2.0 + shift(i), i + 0.5} * (to - from);
         }
-        part.center = Point{double(x), double(y)} + part.center * (1.0 / (count * fineness));
+        part.center = count == 0 ? Point{0.5, 0.5} : part.center * (1.0 / (count * fineness));
+        part.center = part.center + Point{double(x), double(y)};
         return part;
     }
 
@@ -102,13 +122,12 @@ class Triangle {
     struct Side {
         int first, end;  // rows of places that it crosses
         Point start;
-        double slope;
+        double endY, slope;
     };
 
     const PixelBox& box;
     Side sides[3];
     int starts[fineness], ends[fineness];  // of places, in each row
-    int left, right;                       // from the first to the last of them
     int fullLeft, fullRight;               // where all rows are covered
 };
 
@@ -120,7 +139,8 @@ MeshGradient::MeshGradient(const PixelBox& box, ColorModel model, int numberCoun
       model(model),
       numberCount(numberCount),
       colors(colors),
-      pixels(std::size_t(box.width()) * box.height()) {}
+      pixels(std::size_t(box.width()) * box.height()),
+      touchedPixels{box, std::vector<std::uint8_t>(pixels.size())} {}
 
 void MeshGradient::paint(const MeshPart& part) {
     constexpr double farthest = 1e9;  // nothing that is meant to be seen reaches so far
@@ -156,18 +176,20 @@ void MeshGradient::paint(const MeshCorner& a, const MeshCorner& b, const MeshCor
     };
 
     Triangle triangle({a.place, b.place, c.place}, box);
-    for (int y = triangle.top(); y < triangle.bottom(); y++) {
+    for (int y = triangle.rows.first; y < triangle.rows.end; y++) {
         triangle.enter(y);
-        Pixel* const row = &pixels[std::size_t(y - box.top) * box.width()];
-        for (int x = triangle.firstPixel(); x < triangle.endPixel(); x++) {
-            Pixel& pixel = row[x - box.left];
+        const std::size_t row = std::size_t(y - box.top) * box.width();
+        for (int x = triangle.columns.first; x < triangle.columns.end; x++) {
+            const std::size_t index = row + (x - box.left);
+            touchedPixels.bytes[index] = 255;
+            Pixel& pixel = pixels[index];
             if (triangle.covers(x)) {
                 pixel.covered = ~std::uint64_t{0};
                 pixel.rows.fill(componentsIn({x + 0.5, y + 0.5}));
                 continue;
             }
             const auto part = triangle.partOf(x, y);
-            if (part.covered == 0) continue;
+            if (part.covered == 0 && pixel.covered != 0) continue;
             const Components components = componentsIn(part.center);
             const std::uint64_t taken = part.covered | ~pixel.covered;
             for (int i = 0; i < fineness; i++)
@@ -193,14 +215,6 @@ MeshGradient::Components MeshGradient::componentsAt(Point share) const {
     Components result;
     std::ranges::transform(components, result.begin(), blending::Scale<std::uint8_t>::fromUnit);
     return result;
-}
-
-Mask MeshGradient::shape() const {
-    Mask mask{box, {}};
-    mask.bytes.reserve(pixels.size());
-    for (const Pixel& pixel : pixels)
-        mask.bytes.push_back((std::popcount(pixel.covered) * 255 + 32) / 64);
-    return mask;
 }
 
 void MeshGradient::read(int x, int y, int count, float* values) const {

@@ -28,8 +28,7 @@ struct MeshPart {
     }
 };
 
-// The colours of many parts, where later ones hide earlier ones. Only the edges of the whole are
-// soft: parts that meet leave no seam.
+// The colours of many parts, where later ones hide earlier ones.
 class MeshGradient : public PixelSource {
   public:
     // Makes components of the numbers at a place.
@@ -39,7 +38,9 @@ class MeshGradient : public PixelSource {
     MeshGradient(const PixelBox&, ColorModel, int numberCount, const Colors&);
 
     void paint(const MeshPart&);
-    Mask shape() const;
+    // Every pixel that a part touches, in full. So meshes that meet leave no seam, and edges are as
+    // soft as the clip around them, not twice as soft.
+    const Mask& shape() const { return touchedPixels; }
     void read(int x, int y, int count, float* pixels) const override;
 
   private:
@@ -60,6 +61,7 @@ class MeshGradient : public PixelSource {
     const int numberCount;
     const Colors& colors;
     std::vector<Pixel> pixels;
+    Mask touchedPixels;
     // Of the part that is painted: start + across · x + up · y + twist · x · y.
     MeshPart::Numbers start{}, across{}, up{}, twist{};
 };

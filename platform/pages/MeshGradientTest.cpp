@@ -140,37 +140,26 @@ TEST(MeshGradient, followsTheFormulaOfPatches) {
         const PictureDifference difference(image,
                                            {200, 100, ColorSpace::sRGB(), std::move(pixels)});
         EXPECT_LT(difference.mean, 3);
-        EXPECT_LT(difference.severe, 0.02);  // only the edges, which aren't smooth in the other
+        EXPECT_LT(difference.severe, 0.02);  // only along edges
     }
 }
 
-// The edge between two patches bends, and each is cut in its own way.
-TEST(MeshGradient, isSmoothAtItsEdgesAndNowhereElse) {
-    const std::vector<Point> left{{20, 10}, {-90, 40}, {160, 60}, {20, 90}, {50, 90}, {70, 90},
-                                  {90, 90}, {70, 70},  {130, 30}, {90, 10}, {70, 10}, {50, 10}};
-    const std::vector<Point> right{{90, 10},  {130, 30}, {70, 70},  {90, 90},
-                                   {120, 90}, {150, 90}, {180, 90}, {180, 60},
-                                   {180, 30}, {180, 10}, {150, 10}, {120, 10}};
-    const std::string mesh = patch(left, {0, 0, 0, 0}) + patch(right, {0, 0, 0, 0});
-    const auto page = meshPage(6, mesh, "/BitsPerFlag 8" + gray);
-    PathBuilder outline;
-    outline.move(left[0]);
-    outline.cubic(left[1], left[2], left[3]);
-    outline.line(right[6]), outline.line(right[9]);
-    outline.close();
-    const Path path = outline.build();
+// Meshes come in clips with the same edges, which are soft already. These two meet at a bent edge.
+TEST(MeshGradient, isAsSmoothAsItsClipAndLeavesNoSeam) {
+    const std::vector<Point> points{{20, 10}, {-90, 40}, {160, 60}, {20, 90}, {43, 90}, {67, 90},
+                                    {90, 90}, {230, 60}, {-20, 40}, {90, 10}, {67, 10}, {43, 10}};
+    const std::string outline = "20 10 m -90 40 160 60 20 90 c 160 90 l 300 60 50 40 160 10 c ";
+    const auto page = meshPage(6, patch(points, {0, 0, 0, 0}), "/BitsPerFlag 8" + gray,
+                               outline + "W n /S sh 1 0 0 1 70 0 cm /S sh");
+    const auto expected = meshPage(6, "", "/BitsPerFlag 8" + gray, outline + "f");
     for (const double scale : {0.7, 1.0, 5.0}) {
         SCOPED_TRACE(scale);
         const Image image = drawn(page, scale);
-        const PictureDifference difference(
-            image, pictureOf(200, 100, scale, [&](auto& context) {
-                context.setFillColor({ColorSpace::genericGray(), {0}, 1});
-                context.fill(path, FillRule::nonZero);
-            }));
-        EXPECT_LT(difference.mean, 0.1);
-        EXPECT_LT(difference.severe, 0.001);
+        const PictureDifference difference(image, drawn(expected, scale));
+        EXPECT_LT(difference.mean, 0.01);
+        EXPECT_LT(difference.severe, 0.0001);
         for (int y = std::ceil(12 * scale); y < 88 * scale; y++)
-            for (int x = std::ceil(70 * scale); x < 178 * scale; x++)
+            for (int x = std::ceil(66 * scale); x < 130 * scale; x++)
                 ASSERT_EQ(image.pixels()[(y * image.width() + x) * 4], 0) << x << ' ' << y;
     }
 }
