@@ -81,11 +81,30 @@ constexpr ColorMatrix linearRec2020FromXYZ = {{
     {792561.0 / 44930125, -1921689.0 / 44930125, 42328811.0 / 44930125},
 }};
 
-// Inks lie within Rec. 2020. Compensation for the black point takes the darkest ones out of it,
-// and in OKLab they would be vivid, with all that is mixed from them.
-ColorVector withinReachOfInks(const ColorVector& xyz) {
+ColorVector linearLight(const Color& color) {
+    const auto rgb = color.converted(ColorSpace::extendedLinearSRGB()).components;
+    return {rgb[0], rgb[1], rgb[2]};
+}
+
+// The black of measured screens and scanners isn't quite neutral.
+bool hasTintedBlack(const ColorSpace& space) {
+    constexpr double visible = 1e-5;
+    const auto [least, greatest] = std::ranges::minmax(linearLight({space}));
+    return greatest - least > visible;
+}
+
+// Of a colour with a profile. Inks lie within Rec. 2020. Compensation for the black point takes the
+// darkest ones out of it, or leaves them and other blacks a trace of a hue. In OKLab that would be
+// vivid, with all that is mixed from it.
+ColorVector withNeutralBlack(const ColorVector& xyz, const ColorSpace& space) {
+    constexpr double dark = 0.008;  // the hue fades below
     ColorVector linear = linearRec2020FromXYZ * xyz;
     for (double& v : linear) v = std::max(v, 0.0);
+    const double most = std::ranges::max(linear);
+    if (space.model() != ColorModel::cmyk && (most >= dark || !hasTintedBlack(space))) return xyz;
+
+    const double light = (xyzFromLinearRec2020 * linear)[1];
+    for (double& v : linear) v = light + std::min(1.0, most / dark) * (v - light);
     return xyzFromLinearRec2020 * linear;
 }
 
@@ -107,14 +126,13 @@ ColorVector xyzD65(const SourceColor& color) {
             return OKLabColor{c[0], c[1] * std::cos(hue), c[1] * std::sin(hue)}.xyzD65();
         }
         default: {
-            const auto linear =
-                color.platformColor()->converted(ColorSpace::extendedLinearSRGB()).components;
+            const Color source = *color.platformColor();
+            const ColorVector linear = linearLight(source);
             // Some profiles give black as noise around zero, which roots would make large.
-            const auto [least, greatest] = std::minmax({linear[0], linear[1], linear[2]});
+            const auto [least, greatest] = std::ranges::minmax(linear);
             if (least < 0 && std::max(-least, greatest) < 1e-7) return {};
-            const ColorVector xyz =
-                xyzFromLinearSRGB * ColorVector{linear[0], linear[1], linear[2]};
-            return color.space == Space::iccCMYK ? withinReachOfInks(xyz) : xyz;
+            const ColorVector xyz = xyzFromLinearSRGB * linear;
+            return source.space.isICC() ? withNeutralBlack(xyz, source.space) : xyz;
         }
     }
 }
@@ -299,10 +317,9 @@ std::optional<SourceColor> SourceColor::converted(Space target,
 }
 
 bool SourceColor::outsideSRGB() const {
-    const auto extended = converted(Space::extendedSRGB);
-    if (!extended) return true;
-    return !std::all_of(extended->components.begin(), extended->components.end(),
-                        [](double v) { return v >= -0.00001 && v <= 1.00001; });
+    if (!isValid()) return true;
+    const ColorVector shown = encodedFromLinear(linearSRGBFromXYZ * xyzD65(*this));
+    return !std::ranges::all_of(shown, [](double v) { return v >= -0.00001 && v <= 1.00001; });
 }
 
 std::optional<Color> SourceColor::previewColor(Space target) const {

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/color/OKLabColor.h"
+#include "platform/color/TestProfile.h"
 
 namespace zerafin {
 namespace {
@@ -163,6 +164,22 @@ TEST(SourceColor, keepsDarkInksDull) {
                 const auto shown = color.converted(Space::sRGB);
                 EXPECT_LT(color.okLab()->distance(*shown->okLab()), 0.1);
             }
+}
+
+TEST(SourceColor, mixesGrayFromBlackAndWhite) {
+    const SourceColor white = SourceColor::rgb(1, 1, 1);
+    const Data reddish = profileOfGlowingScreen({0.004f, 0.002f, 0.002f});
+    for (const SourceColor& black :
+         {inks({1, 1, 1, 1}), {.space = Space::iccRGB, .iccProfile = reddish}}) {
+        SCOPED_TRACE(title(black.space));
+        EXPECT_FALSE(black.outsideSRGB());
+        EXPECT_LT(black.interpolated(white, 0.3)->okLab()->chroma(), 0.005);
+    }
+    // Dark colours of other screens stay as vivid as they are.
+    const SourceColor navy{
+        .space = Space::iccRGB, .components = {0, 0, 0.05}, .iccProfile = rgbProfile()};
+    const SourceColor same{.space = Space::displayP3, .components = navy.components};
+    EXPECT_LT(navy.okLab()->distance(*same.okLab()), 1e-4);
 }
 
 TEST(SourceColor, tellsWhatLiesOutsideSRGB) {

@@ -4,6 +4,7 @@
 #include <lcms2.h>
 
 #include "platform/base/Parallel.h"
+#include "platform/color/TestProfile.h"
 
 namespace zerafin {
 namespace {
@@ -97,22 +98,6 @@ TEST(Color, inksAndScreenColoursGiveEachOtherBack) {
 
 using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 
-// Its black still gives off a hundredth of the light of its white.
-ColorSpace dimScreen() {
-    const float light[] = {0.01f, 1};
-    cmsToneCurve* curve = cmsBuildTabulatedToneCurveFloat(nullptr, 2, light);
-    cmsToneCurve* const curves[] = {curve, curve, curve};
-    const cmsCIExyY white{0.3127, 0.329, 1};
-    const cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}};
-    const Profile profile(cmsCreateRGBProfile(&white, &primaries, curves), cmsCloseProfile);
-    cmsFreeToneCurve(curve);
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile.get(), nullptr, &size);
-    std::vector<std::uint8_t> bytes(size);
-    cmsSaveProfileToMem(profile.get(), bytes.data(), &size);
-    return *ColorSpace::icc(Data(bytes));
-}
-
 TEST(Color, compensatesForBlackPointsAsLittleCMSDoes) {
     const auto open = [](const ColorSpace& space) {
         const auto bytes = space.iccProfile().span();
@@ -123,7 +108,7 @@ TEST(Color, compensatesForBlackPointsAsLittleCMSDoes) {
         return FLOAT_SH(1) | CHANNELS_SH(space.componentCount());
     };
     const ColorSpace &screen = ColorSpace::sRGB(), &inks = ColorSpace::genericCMYK(),
-                     dim = dimScreen();
+                     dim = *ColorSpace::icc(profileOfGlowingScreen({0.01f, 0.01f, 0.01f}));
     for (const auto& [from, to] :
          {std::pair(inks, screen), {screen, inks}, {dim, screen}, {screen, dim}}) {
         SCOPED_TRACE(from.name() + " to " + to.name());
