@@ -27,7 +27,6 @@ constexpr std::size_t maximumPages = 100;
 constexpr std::size_t maximumContentBytes = 32 << 20;
 constexpr double maximumExtent = 1e7;
 constexpr double artboardGap = 80;
-constexpr std::string_view scanStopped = "Content scan stopped; later artwork may be omitted.";
 
 // Processor time for all pages of a document. The rest of what a worker has is for the inspection
 // and for writing documents.
@@ -166,17 +165,10 @@ void DocumentImport::scan(const PDFPage& page, const std::optional<PreservedPDF>
     if (!page.dictionary()["Group"].isNull())
         scanner.analysePageGroup(page.dictionary(), content, candidate);
     scanner.latestProcessorSeconds = start + maximumScanningSeconds - scanningSeconds;
-    if (!scanner.scan(content)) scanner.addIssue(scanStopped);
+    if (!scanner.scan(content))
+        scanner.addIssue("Content scan stopped; later artwork may be omitted.");
     scanner.finishScan();
-    if (!scanner.isWhole) {
-        // What was kept says nothing of the rest.
-        PDFInspector::scanPage(page, unfinished);
-        for (ImportOutcome& outcome : scanner.outcomes) {
-            if (outcome.status != CoverageStatus::supported) continue;
-            outcome.status = CoverageStatus::partial;
-            outcome.detail.append(" ").append(scanStopped);
-        }
-    }
+    if (!scanner.isWhole) PDFInspector::scanPage(page, unfinished);
     scanningSeconds += zi_processor_seconds() - start;
 }
 

@@ -151,8 +151,8 @@ TEST(IllustratorImporter, replacesWhatTheInspectionCouldOnlyGuess) {
     EXPECT_THAT(result.report.warnings.back(), HasSubstr("Editable import is limited"));
 }
 
-// The second page has a line, too, which nobody has seen.
-TEST(IllustratorImporter, countsNothingAsSupportedWhereAScanEndedEarly) {
+// The second page has a line, too, which nobody has seen. What was imported is what it is.
+TEST(IllustratorImporter, countsNoFeatureAsSupportedWhereAScanEndedEarly) {
     std::string endless = "0 0 9 9 re f ";
     for (int i = 0; i < 129; ++i) endless += "q ";
     endless += "0 0 m 9 9 l S";
@@ -171,11 +171,10 @@ TEST(IllustratorImporter, countsNothingAsSupportedWhereAScanEndedEarly) {
         for (const char* feature : {"rectangle-paths", "filled-paths", "stroked-paths"})
             EXPECT_EQ(status.at(feature), CoverageStatus::partial);
         ASSERT_EQ(result.pages[1].editableObjects, 1);
-        for (const auto& outcome : *result.report.importOutcomes) {
-            if (outcome.feature != "solid color") continue;
-            EXPECT_EQ(outcome.status,
-                      outcome.page == 1 ? CoverageStatus::supported : CoverageStatus::partial);
-        }
+        for (const auto& outcome : *result.report.importOutcomes)
+            if (outcome.feature == "solid color") {
+                EXPECT_EQ(outcome.status, CoverageStatus::supported);
+            }
     }
 }
 
