@@ -49,7 +49,45 @@ std::string warning(std::string_view issue) {
     return text;
 }
 
+constexpr std::string_view preservedPageFeature = "whole-page fallback";
+
 }  // namespace
+
+ImportOutcome IllustratorImportResult::preservedPageOutcome(std::int64_t page, bool isAvailable) {
+    ImportOutcome outcome{.page = page,
+                          .location = "page " + std::to_string(page),
+                          .feature = std::string(preservedPageFeature)};
+    if (isAvailable) {
+        outcome.status = CoverageStatus::partial;
+        outcome.appearance = "Preserved PDF page available";
+        outcome.editability = "Whole-page transforms/opacity only; choose Preserve PDF Pages";
+        outcome.detail =
+            "No isolated appearance objects are claimed. Clips, compositing and unsupported "
+            "internal artwork remain together in the regenerated page. Bounded sRGB previews on "
+            "white and black backgrounds passed the regeneration check; this is not a proof at "
+            "every scale or profile.";
+    } else {
+        outcome.status = CoverageStatus::unsupported;
+        outcome.appearance = "Fallback unavailable";
+        outcome.editability = "Choose acknowledged editable subset or cancel";
+        outcome.detail =
+            "Annotations, payload/native limits or a visible regeneration difference prevent a "
+            "reliable page fallback.";
+    }
+    return outcome;
+}
+
+void IllustratorImportResult::dropPreservedDocument() {
+    preservedDocument.reset();
+    for (auto& page : pages) {
+        if (!page.notes) page.notes.emplace();
+        page.notes->push_back(withoutPreservedPages);
+    }
+    if (!report.importOutcomes) return;
+    for (ImportOutcome& outcome : *report.importOutcomes)
+        if (outcome.feature == preservedPageFeature)
+            outcome = preservedPageOutcome(outcome.page, false);
+}
 
 IllustratorImportResult IllustratorImportResult::failed(const std::filesystem::path& file,
                                                         const char* reason) {
@@ -93,11 +131,7 @@ std::string IllustratorImportResult::textForHost() const {
 
     IllustratorImportResult smaller = *this;
     if (preservedDocument) {
-        smaller.preservedDocument.reset();
-        for (auto& page : smaller.pages) {
-            if (!page.notes) page.notes.emplace();
-            page.notes->push_back(withoutPreservedPages);
-        }
+        smaller.dropPreservedDocument();
         text = json::write(smaller);
         if (text.size() <= maximumBytes) return text;
     }

@@ -45,6 +45,11 @@ struct IllustratorImportResult {
         "Preserve PDF Pages is unavailable: annotations, payload limits or a visible difference in "
         "the regenerated page failed the fallback check. The original is unchanged.";
 
+    // Whether the page is there as it looks.
+    static ImportOutcome preservedPageOutcome(std::int64_t page, bool isAvailable);
+    // When it is too large. Every page says so.
+    void dropPreservedDocument();
+
     static IllustratorImportResult failed(const std::filesystem::path&, const char* reason);
 
     std::string summary() const;                      // for people who are about to import

@@ -217,30 +217,12 @@ IllustratorImportPage DocumentImport::importPage(const PDFPage& page) {
 
 void DocumentImport::finishPreservedPage(std::optional<PreservedPDF> candidate, Artboard artboard,
                                          IllustratorImportPage& record) {
-    ImportOutcome outcome{.page = record.number,
-                          .location = "page " + std::to_string(record.number),
-                          .feature = "whole-page fallback"};
+    outcomes.push_back(IllustratorImportResult::preservedPageOutcome(record.number, !!candidate));
     if (!candidate) {
         isPreserved = false;
         record.notes->push_back(IllustratorImportResult::withoutPreservedPages);
-        outcome.status = CoverageStatus::unsupported;
-        outcome.appearance = "Fallback unavailable";
-        outcome.editability = "Choose acknowledged editable subset or cancel";
-        outcome.detail =
-            "Annotations, payload/native limits or a visible regeneration difference prevent a "
-            "reliable page fallback.";
-        outcomes.push_back(std::move(outcome));
         return;
     }
-    outcome.status = CoverageStatus::partial;
-    outcome.appearance = "Preserved PDF page available";
-    outcome.editability = "Whole-page transforms/opacity only; choose Preserve PDF Pages";
-    outcome.detail =
-        "No isolated appearance objects are claimed. Clips, compositing and unsupported internal "
-        "artwork remain together in the regenerated page. Bounded sRGB previews on white and black "
-        "backgrounds passed the regeneration check; this is not a proof at every scale or profile.";
-    outcomes.push_back(std::move(outcome));
-
     artboard.cmykBlendingProfile.reset();
     preserved.objects.push_back({.id = UUID::random(),
                                  .geometry = std::move(*candidate),
@@ -287,6 +269,7 @@ void importFile(const std::filesystem::path& file, bool padArtboards,
         try {
             result.preservedDocument = std::move(run.preserved).encoded();
         } catch (const NativeDocumentError&) {
+            result.dropPreservedDocument();
         }
     }
     result.editableDocument = std::move(run.editable).encoded();

@@ -125,6 +125,22 @@ TEST(IllustratorImporter, saysWhyAFileIsNotImported) {
                 testing::Optional(testing::StartsWith("The file could not be read (2).")));
 }
 
+// Neither page is too large, but both together are.
+TEST(IllustratorImporter, saysOfEachPageThatThePreservedOnesAreTooLarge) {
+    const std::string page =
+        "<</Type/Page/Parent 2 0 R/Contents 3 0 R/Resources<</XObject<</Unused 4 0 R>>>>>>";
+    const auto result = import(pdfFile(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/MediaBox[0 0 200 100]/Kids[5 0 R 6 0 R]/Count 2>>", pdfStream(square),
+         pdfStream(std::string(13 << 20, 'x'), "/Subtype/Image/Filter/DCTDecode"), page, page}));
+    EXPECT_TRUE(result.editableDocument);
+    EXPECT_FALSE(result.preservedDocument);
+    for (const auto& each : result.pages)
+        EXPECT_THAT(*each.notes, ElementsAre(HasSubstr("Preserve PDF Pages is unavailable")));
+    for (const auto& outcome : *result.report.importOutcomes)
+        EXPECT_NE(outcome.appearance, "Preserved PDF page available");
+}
+
 // Its pages can still be looked at.
 TEST(IllustratorImporter, preservesPagesOfADrawingThatIsTooMuch) {
     std::string squares;
