@@ -307,5 +307,20 @@ TEST(PDFContext, embedsPagesWithTheHighestObjectNumber) {
     EXPECT_NEAR(image.pixels()[0], 128, 1);
 }
 
+TEST(PDFContext, embedsPagesWhoseResourcesLeadBackToThem) {
+    for (const std::string type : {"/Type/Pages", ""}) {
+        SCOPED_TRACE(type);
+        const auto source = *PDFDocument::open(Data(pdfFile(
+            {"<</Type/Catalog/Pages 2 0 R>>",
+             "<<" + type + "/MediaBox[0 0 9 9]/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/Contents[4 0 R]/Resources<</Properties<</P 2 0 R>>>>>>",
+             pdfStream("0 0 9 9 re f")})));
+        const auto page =
+            *written({0, 0, 9, 9}, [&](auto& context) { context.draw(*source.page(1)); }).page(1);
+        const Image image = pictureOf(9, 9, 1, [&](auto& context) { context.draw(page); });
+        EXPECT_EQ(image.pixels()[0], 0);
+    }
+}
+
 }  // namespace
 }  // namespace zerafin

@@ -14,7 +14,11 @@ constexpr std::size_t maximumContent = 256 << 20;
 // may have none left.
 QPDFObjectHandle copyInto(QPDF& target, QPDFObjectHandle object) {
     if (object.isDictionaryOfType("/Page")) return QPDFObjectHandle::newNull();
-    if (object.isIndirect()) return target.copyForeignObject(object);
+    if (object.isIndirect()) {
+        // Of the page tree it has no copy. The question also makes it find parts without a type.
+        if (object.isPagesObject()) return QPDFObjectHandle::newNull();
+        return target.copyForeignObject(object);
+    }
     if (object.isArray()) {
         QPDFObjectHandle copy = QPDFObjectHandle::newArray();
         for (const auto& item : object.getArrayAsVector()) copy.appendItem(copyInto(target, item));
