@@ -5,6 +5,7 @@
 
 #include "core/render/BoundedPreview.h"
 #include "platform/draw/PDFContext.h"
+#include "platform/pages/DrawablePage.h"
 #include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
@@ -45,7 +46,7 @@ std::optional<PreservedPDF> preservedPage(const PDFPage& page, Size artboardSize
     if (!candidate.isValid()) return std::nullopt;
 
     const auto copy = candidate.loadPage();
-    if (!copy) return std::nullopt;
+    if (!copy || !canBeDrawn(*copy)) return std::nullopt;
     const DocumentTurn turn(copy->document());
     const auto expected = boundedPreview(artboardSize, drawSource);
     const auto actual =

@@ -4,33 +4,63 @@
 #include <PDFDoc.h>
 #include <Page.h>
 
-#include <mutex>
-
+#include "platform/pages/DrawablePage.h"
 #include "platform/pages/PageMemory.h"
 #include "platform/pages/PageOutput.h"
+#include "platform/pages/ResourceCheck.h"
 #include "platform/pdf/DocumentTurn.h"
 
 namespace zerafin {
+namespace {
 
-// A document opened a second time, by Poppler, with the fonts and pictures drawn so far. Poppler's
-// settings last as long as any of its users; a host may have documents of its own.
+// Poppler's settings go with the last of its users, and a host that made them by itself is none. So
+// we are one for as long as the process lives.
+void usePoppler() {
+    static const auto* const user = [] {
+        const auto* const first = new GlobalParamsIniter(
+            [](ErrorCategory, Goffset, const char*) {});  // damage is no news here
+        // The first of these makes colour profiles that all others share, without a lock.
+        const PDFRectangle anyPage(0, 0, 1, 1);
+        GfxState(72, 72, &anyPage, 0, false);
+        return first;
+    }();
+    static_cast<void>(user);
+}
+
+}  // namespace
+
+// A document opened a second time, by Poppler, with the fonts and pictures drawn so far.
 class PageRenderer {
   public:
+    static PageRenderer& of(const PDFDocument& document) {
+        usePoppler();
+        auto& renderer = document.renderer();
+        if (!renderer) renderer = std::make_shared<PageRenderer>(document);
+        return *renderer;
+    }
+
     explicit PageRenderer(const PDFDocument& document)
         : data(document.data()),
           file(new MemStream(reinterpret_cast<const char*>(data.data()), 0, data.size(),
-                             Object(objNull))) {
-        // The first of these makes colour profiles that all others share, without a lock.
-        static std::once_flag once;
-        std::call_once(once, [] {
-            const PDFRectangle anyPage(0, 0, 1, 1);
-            GfxState(72, 72, &anyPage, 0, false);
-        });
+                             Object(objNull)),
+               {}, {}, nullptr, [this] { isRebuilt = true; }) {
         if (file.isOk()) output = std::make_unique<PageOutput>(document, *file.getXRef());
     }
 
+    // Nothing for a page that can't be drawn.
+    Page* source(const PDFPage& page) {
+        Page* const source = output ? file.getPage(static_cast<int>(page.number())) : nullptr;
+        if (!source) return nullptr;
+        bool passes;
+        do {
+            if (std::exchange(isRebuilt, false)) check.emplace(*file.getXRef());
+            passes = check->passes(*source);
+        } while (isRebuilt);
+        return passes ? source : nullptr;
+    }
+
     void draw(const PDFPage& page, Bitmap& bitmap) {
-        Page* source = output ? file.getPage(static_cast<int>(page.number())) : nullptr;
+        Page* const source = this->source(page);
         if (!source) return;
         const Rect crop = page.cropBox();
         const PDFRectangle box(crop.minX(), crop.minY(), crop.maxX(), crop.maxY());
@@ -53,10 +83,11 @@ class PageRenderer {
     std::size_t byteCount() const { return output ? output->byteCount() : 0; }
 
   private:
-    // Damage is no news here.
-    const GlobalParamsIniter popplerUser{[](ErrorCategory, Goffset, const char*) {}};
     const Data data;
+    // Poppler looks for all objects anew when it misses one. Then they may be others.
+    bool isRebuilt = true;
     PDFDoc file;
+    std::optional<ResourceCheck> check;
     std::unique_ptr<PageOutput> output;
 };
 
@@ -65,13 +96,15 @@ std::size_t bytesForDrawing(const PDFDocument& document) {
     return document.renderer() ? document.renderer()->byteCount() : 0;
 }
 
+bool canBeDrawn(const PDFPage& page) {
+    const DocumentTurn turn(page.document());
+    return PageRenderer::of(page.document()).source(page);
+}
+
 // Cut at the page's crop box. A page that can't be drawn leaves nothing.
 void Bitmap::draw(const PDFPage& page) {
-    auto& renderer = page.document().renderer();
-    if (!renderer) renderer = std::make_shared<PageRenderer>(page.document());
-
     const SavedState state(*this);
-    renderer->draw(page, *this);
+    PageRenderer::of(page.document()).draw(page, *this);
 }
 
 }  // namespace zerafin

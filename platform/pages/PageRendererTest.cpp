@@ -6,6 +6,7 @@
 
 #include "platform/draw/KeptPictures.h"
 #include "platform/draw/TestPictures.h"
+#include "platform/pages/DrawablePage.h"
 #include "platform/pages/PageDrawingLimit.h"
 #include "platform/pdf/PDFDocument.h"
 #include "platform/pdf/TestPDF.h"
@@ -803,6 +804,41 @@ TEST(PageRenderer, asksWhetherToStopWhileAMaskEnlargesAPicture) {
     EXPECT_GT(count, 2000);
 }
 
+TEST(PageRenderer, drawsNothingOfPagesThatWouldEndTheProcess) {
+    const std::string zeros =
+        pdfStream(repeated(std::string("\x81\0", 2), 1'100'000), "/Filter/RunLengthDecode");
+    const std::string text = "0 0 9 9 re f BT /F 50 Tf 10 10 Td (X) Tj ET";
+    const std::string font =
+        "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/Courier/FontDescriptor<</FontName/Courier"
+        "/Flags 32/FontFile2 5 0 R>>>>>>";
+    const struct {
+        const char* name;
+        std::string content, resources;
+        std::vector<std::string> objects;
+    } cases[] = {
+        {"a font of 140 MB", text, font, {zeros}},
+        // Poppler finds the second object 5 when it looks for the missing object 9.
+        {"the same in a damaged file",
+         text,
+         "/ExtGState<</G 9 0 R>>" + font,
+         {pdfStream(""), "null\nendobj\n5 0 obj\n" + zeros}},
+        {"a mesh without end",
+         "0 0 9 9 re f /S sh",
+         "/Shading<</S 5 0 R>>",
+         {pdfStream("123456789",
+                    "/ShadingType 5/VerticesPerRow 2147483647/BitsPerCoordinate 8/BitsPerComponent "
+                    "8/ColorSpace/DeviceGray/Decode[0 99 0 99 0 1]")}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto page =
+            *document(c.content, "/Resources<<" + c.resources + ">>", "", c.objects).page(1);
+        EXPECT_FALSE(canBeDrawn(page));
+        const Image image = pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
+        EXPECT_THAT(image.pixels(), testing::Each(255));
+    }
+}
+
 TEST(PageRenderer, stopsWhenItIsTold) {
     const auto context = BitmapContext::create(100, 100, ColorSpace::sRGB());
     const auto page = *document("q 2 0 0 2 0 0 cm 0 0 9 9 re f Q q /X Do Q",
@@ -833,7 +869,8 @@ TEST(PageRenderer, stopsWhenItIsTold) {
     EXPECT_EXIT(stopEverywhere(), testing::ExitedWithCode(0), "");
 }
 
-// Poppler's settings go with the last of its users, and the first one's hold for all.
+// Poppler's settings go with the last of its users, and the first one's hold for all. A host that
+// makes them by itself is none.
 TEST(PageRenderer, sharesPopplerWithItsHost) {
     const auto drawText = [](const PDFPage& page) {
         return pictureOf(100, 100, 1, [&](auto& context) { context.draw(page); });
@@ -856,6 +893,9 @@ TEST(PageRenderer, sharesPopplerWithItsHost) {
         usePoppler();
         const PDFDocument two = text("Two");
         EXPECT_THAT(drawText(*two.page(1)).pixels(), testing::Contains(testing::Lt(128)));
+        globalParams = std::make_unique<GlobalParams>();
+        drawText(*text("Three").page(1));
+        EXPECT_TRUE(globalParams);
         std::exit(testing::Test::HasFailure());
     };
     EXPECT_EXIT(test(), testing::ExitedWithCode(0), "");
