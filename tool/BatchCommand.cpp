@@ -1,8 +1,10 @@
 #include "tool/BatchCommand.h"
 
 #include <signal.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 
 namespace zerafin {
@@ -64,6 +66,21 @@ void print(std::string_view text) {
 
 void printError(std::string_view text) {
     std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
+}
+
+void writeReports(const std::string& reports, const std::function<void()>& write) {
+    try {
+        write();
+    } catch (const std::exception& error) {
+        throw std::runtime_error("Could not write " + reports + " (" +
+                                 std::to_string(errorCode(error)) + ").");
+    }
+}
+
+void makeReportFolder(const std::optional<std::filesystem::path>& folder) {
+    if (!folder) return;
+    std::filesystem::create_directories(*folder);
+    if (::access(folder->c_str(), W_OK | X_OK) != 0) throwError(errno, *folder);
 }
 
 }  // namespace zerafin

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -44,12 +45,18 @@ Task& interruptibleTask();
 void print(std::string_view);
 void printError(std::string_view);
 
+// Does what writes reports. Where that fails, it throws what the user is told.
+void writeReports(const std::string& reports, const std::function<void()>& write);
+
+// Before the work begins: afterwards, nobody wants to hear that the folder can't be written.
+void makeReportFolder(const std::optional<std::filesystem::path>&);
+
 // Into the folder as NAME.json and NAME.md, or else as Markdown to standard output.
 template <class Report>
 void deliver(const Report& report, const std::optional<std::filesystem::path>& folder,
              const std::string& name, const std::string& summary) {
     if (!folder) return print(report.markdown() + "\n");
-    std::filesystem::create_directories(*folder);
+    makeReportFolder(folder);
     writeFileAtomically(*folder / (name + ".json"), report.json());
     writeFileAtomically(*folder / (name + ".md"), report.markdown());
     print(summary + " Reports written to the selected directory.\n");

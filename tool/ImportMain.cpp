@@ -69,17 +69,15 @@ ExitStatus runImportWorker(Arguments arguments) {
 }
 
 ExitStatus runAssessment(const BatchOptions& options) {
+    writeReports("corpus reports", [&] { makeReportFolder(options.output); });
     const CorpusReport report =
         IllustratorCorpusService::assess(options.inputs, thisProgram, options.deduplicate, {},
                                          assessmentWallSeconds, interruptibleTask());
-    try {
+    writeReports("corpus reports", [&] {
         deliver(report, options.output, "corpus",
                 "Assessed " + std::to_string(report.files.size()) + " record(s); " +
                     std::to_string(report.gaps.size()) + " suggested gap categories.");
-    } catch (const std::exception& error) {
-        printError("Could not write corpus reports (" + std::to_string(errorCode(error)) + ").");
-        return wronglyUsed;
-    }
+    });
     return report.isIncomplete() ? incomplete : finished;
 }
 

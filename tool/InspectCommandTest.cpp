@@ -278,6 +278,7 @@ TEST(InspectCommand, recordsEveryFileOfACancelledAssessment) {
     Process tool(ZERAFIN_INSPECT, {"--assess-imports", "--output", (folder.path() / "out").native(),
                                    (folder.path() / "in").native()});
     const pid_t crashing = nextWorker(tool.identifier());
+    EXPECT_TRUE(fs::exists(folder.path() / "out"));  // made first, in case it can't be
     ::kill(crashing, SIGKILL);
     const pid_t hanging = nextWorker(tool.identifier(), crashing);
     ::kill(hanging, SIGSTOP);

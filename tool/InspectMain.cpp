@@ -51,17 +51,15 @@ ExitStatus continueInImportProgram(char** words) {
 }
 
 ExitStatus runBatch(const BatchOptions& options) {
+    writeReports("reports", [&] { makeReportFolder(options.output); });
     const Task& task = interruptibleTask();
     const BatchReport report =
         InspectionService::inspect(options.inputs, thisProgram, {}, options.deduplicate, task);
-    try {
+    writeReports("reports", [&] {
         deliver(report, options.output, "report",
                 "Inspected " + std::to_string(report.files.size()) + " file(s); " +
                     std::to_string(report.aggregate.size()) + " feature categories.");
-    } catch (const std::exception& error) {
-        printError("Could not write reports (" + std::to_string(errorCode(error)) + ").");
-        return wronglyUsed;
-    }
+    });
     const auto isDone = [](const FileReport& file) {
         return file.inspectionComplete && !file.failure;
     };
