@@ -4,6 +4,12 @@
 #include <PDFDoc.h>
 #include <Page.h>
 
+#include <cstddef>
+#include <mutex>
+#include <new>
+#include <optional>
+#include <utility>
+
 #include "platform/pages/DrawablePage.h"
 #include "platform/pages/PageMemory.h"
 #include "platform/pages/PageOutput.h"
@@ -16,15 +22,15 @@ namespace {
 // Poppler's settings go with the last of its users, and a host that made them by itself is none. So
 // we are one for as long as the process lives.
 void usePoppler() {
-    static const auto* const user = [] {
-        const auto* const first = new GlobalParamsIniter(
-            [](ErrorCategory, Goffset, const char*) {});  // damage is no news here
+    alignas(GlobalParamsIniter) static std::byte user[sizeof(GlobalParamsIniter)];
+    static std::once_flag once;
+    std::call_once(once, [] {
+        const auto ignoreDamage = [](ErrorCategory, Goffset, const char*) {};
+        new (user) GlobalParamsIniter(ignoreDamage);
         // The first of these makes colour profiles that all others share, without a lock.
         const PDFRectangle anyPage(0, 0, 1, 1);
         GfxState(72, 72, &anyPage, 0, false);
-        return first;
-    }();
-    static_cast<void>(user);
+    });
 }
 
 }  // namespace
