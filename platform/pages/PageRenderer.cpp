@@ -13,6 +13,7 @@
 #include "platform/pages/DrawablePage.h"
 #include "platform/pages/PageMemory.h"
 #include "platform/pages/PageOutput.h"
+#include "platform/pages/PopplerVersions.h"
 #include "platform/pages/ResourceCheck.h"
 #include "platform/pdf/DocumentTurn.h"
 
@@ -47,9 +48,9 @@ class PageRenderer {
 
     explicit PageRenderer(const PDFDocument& document)
         : data(document.data()),
-          file(new MemStream(reinterpret_cast<const char*>(data.data()), 0, data.size(),
-                             Object(objNull)),
-               {}, {}, nullptr, [this] { isRebuilt = true; }) {
+          file(poppler::open<PDFDoc>(new MemStream(reinterpret_cast<const char*>(data.data()), 0,
+                                                   data.size(), Object(objNull)),
+                                     [this] { isRebuilt = true; })) {
         if (file.isOk()) output = std::make_unique<PageOutput>(document, *file.getXRef());
     }
 

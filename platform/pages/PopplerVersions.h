@@ -2,12 +2,15 @@
 
 #include <GfxFont.h>
 #include <GlobalParams.h>
+#include <Stream.h>
 #include <fofi/FoFiTrueType.h>
 #include <goo/gmem.h>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "platform/fonts/Font.h"
@@ -53,6 +56,17 @@ std::vector<GlyphID> glyphsByCID(const TrueTypeFile& file) {
     } else {
         return taken(file.getCIDToGIDMap(), count);
     }
+}
+
+// Calls back whenever it has looked for all objects anew. A template for the same reason.
+template <class Document>
+Document open(BaseStream* source, const std::function<void()>& whenRebuilt) {
+    using Password = std::optional<GooString>;
+    if constexpr (std::is_constructible_v<Document, BaseStream*, Password, Password, void*,
+                                          std::function<void()>>)
+        return Document(source, {}, {}, nullptr, whenRebuilt);
+    else
+        return Document(source, {}, {}, whenRebuilt);
 }
 
 }  // namespace zerafin::poppler
