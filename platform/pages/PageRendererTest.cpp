@@ -805,23 +805,31 @@ TEST(PageRenderer, asksWhetherToStopWhileAMaskEnlargesAPicture) {
 }
 
 TEST(PageRenderer, drawsNothingOfPagesThatWouldEndTheProcess) {
-    const std::string zeros =
-        pdfStream(repeated(std::string("\x81\0", 2), 1'100'000), "/Filter/RunLengthDecode");
+    const auto zeros = [](int megabytes) {
+        return pdfStream(repeated(std::string("\x81\0", 2), megabytes << 13),
+                         "/Filter/RunLengthDecode");
+    };
     const std::string text = "0 0 9 9 re f BT /F 50 Tf 10 10 Td (X) Tj ET";
-    const std::string font =
-        "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/Courier/FontDescriptor<</FontName/Courier"
-        "/Flags 32/FontFile2 5 0 R>>>>>>";
+    const auto fonts = [](int count) {
+        std::string list;
+        for (int i = 0; i < count; i++)
+            list += "/F" + std::string(i, 'F') +
+                    "<</Type/Font/Subtype/TrueType/BaseFont/Courier/FontDescriptor"
+                    "<</FontName/Courier/Flags 32/FontFile2 5 0 R>>>>";
+        return "/Font<<" + list + ">>";
+    };
     const struct {
         const char* name;
         std::string content, resources;
         std::vector<std::string> objects;
     } cases[] = {
-        {"a font of 140 MB", text, font, {zeros}},
+        {"a large font", text, fonts(1), {zeros(140)}},
+        {"many that are one", text, fonts(11), {zeros(100)}},
         // Poppler finds the second object 5 when it looks for the missing object 9.
-        {"the same in a damaged file",
+        {"one in a damaged file",
          text,
-         "/ExtGState<</G 9 0 R>>" + font,
-         {pdfStream(""), "null\nendobj\n5 0 obj\n" + zeros}},
+         "/ExtGState<</G 9 0 R>>" + fonts(1),
+         {pdfStream(""), "null\nendobj\n5 0 obj\n" + zeros(140)}},
         {"a mesh without end",
          "0 0 9 9 re f /S sh",
          "/Shading<</S 5 0 R>>",

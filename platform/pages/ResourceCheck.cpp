@@ -101,9 +101,10 @@ void ResourceCheck::countStream(const Dict& dictionary, const char* key) {
     if (isNew) {
         const Object object = place.fetch(&file);
         if (object.isStream()) size->second = unpackedSize(*object.getStream(), room);
+        room -= size->second;
     }
-    room -= size->second;
-    if (room < 0) isSound = false;
+    roomForCopies -= size->second;
+    if (room < 0 || roomForCopies < 0) isSound = false;
 }
 
 }  // namespace zerafin

@@ -29,6 +29,7 @@ class ResourceCheck {
     std::unordered_set<Ref> objects;
     std::unordered_map<Ref, std::int64_t> sizes;  // of unpacked streams
     std::int64_t room = 128 << 20;  // for all fonts together: real ones hardly shrink when packed
+    std::int64_t roomForCopies = 1 << 30;  // fonts that share a stream read it once each
     bool isSound = true;
 };
 
