@@ -901,12 +901,17 @@ TEST(PageRenderer, sharesPopplerWithItsHost) {
         usePoppler();
         const PDFDocument two = text("Two");
         EXPECT_THAT(drawText(*two.page(1)).pixels(), testing::Contains(testing::Lt(128)));
-        globalParams = std::make_unique<GlobalParams>();
-        drawText(*text("Three").page(1));
-        EXPECT_TRUE(globalParams);
         std::exit(testing::Test::HasFailure());
     };
     EXPECT_EXIT(test(), testing::ExitedWithCode(0), "");
+
+    const auto testWithoutUser = [&] {
+        globalParams = std::make_unique<GlobalParams>();
+        drawText(*text("One").page(1));  // and closes its document
+        EXPECT_TRUE(globalParams);
+        std::exit(testing::Test::HasFailure());
+    };
+    EXPECT_EXIT(testWithoutUser(), testing::ExitedWithCode(0), "");
 }
 
 // A page that blends as inks is converted when it is finished.
